@@ -1,0 +1,51 @@
+import type { NextFunction, Request, RequestHandler, Response } from "express";
+import { sendShuttingDown } from "./http-errors";
+
+let accepting = true;
+let activeOperations = 0;
+const drainWaiters = new Set<() => void>();
+
+/** Counts a route's work until its promise settles, so that quitting waits for it. */
+export function trackedAsyncHandler<Params = Request["params"]>(
+  handler: (request: Request<Params>, response: Response, next: NextFunction) => unknown,
+): RequestHandler<Params> {
+  return (request, response, next) => {
+    trackApiOperation(() => handler(request, response, next)).catch((error: unknown) => {
+      if (error instanceof ApiQuiescingError) sendShuttingDown(response);
+      else next(error);
+    });
+  };
+}
+
+export async function trackApiOperation<T>(operation: () => T | Promise<T>): Promise<T> {
+  if (!accepting) throw new ApiQuiescingError();
+  activeOperations += 1;
+  try {
+    return await operation();
+  } finally {
+    activeOperations -= 1;
+    if (activeOperations === 0) {
+      for (const drained of drainWaiters) drained();
+      drainWaiters.clear();
+    }
+  }
+}
+
+/** Refuses new work from now on, and completes when the running work has ended. */
+export async function quiesceApiActivity(): Promise<void> {
+  accepting = false;
+  if (activeOperations > 0) await new Promise<void>((drained) => drainWaiters.add(drained));
+}
+
+export function resetApiActivity() {
+  if (activeOperations > 0) throw new Error("Cannot reset API activity while requests are active");
+  accepting = true;
+}
+
+class ApiQuiescingError extends Error {
+  override name = "ApiQuiescingError";
+
+  constructor() {
+    super("Tolmira is shutting down");
+  }
+}

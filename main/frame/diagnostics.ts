@@ -1,0 +1,11 @@
+import { randomUUID } from "node:crypto";
+
+/**
+ * Logs an unexpected failure under a fresh id, which the caller may show in place of the details.
+ * `scope` says what was being done: "Opening external URL".
+ */
+export function reportDiagnosticError(scope: string, error: unknown): string {
+  const id = randomUUID();
+  console.error(`[diagnostic:${id}] ${scope}`, error);
+  return id;
+}

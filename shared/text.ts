@@ -1,0 +1,14 @@
+/** The length as the database counts it: an emoji is one character, not two. */
+export function codePointLength(text: string): number {
+  return [...text].length;
+}
+
+/** The first `max` characters, never cut inside a surrogate pair. */
+export function truncateCodePoints(text: string, max: number): string {
+  return text.length <= max ? text : [...text].slice(0, max).join("");
+}
+
+/** Every run of white space as one space, and none at the ends. */
+export function collapseWhitespace(text: string): string {
+  return text.replace(/\s+/g, " ").trim();
+}
