@@ -1,0 +1,58 @@
+import { join, relative } from "node:path";
+import { pathContains } from "../storage/safe-paths";
+import { createStoreRoot, StorageUnavailableError } from "../storage/store-root";
+
+export class LibraryStorageUnavailableError extends StorageUnavailableError {
+  override name = "LibraryStorageUnavailableError";
+
+  constructor(storageBase: string) {
+    super("library location", storageBase);
+  }
+}
+
+export const libraryRoot = createStoreRoot({
+  noun: "library",
+  folderName: "Library",
+  preferredKey: "libraryStorageLocation",
+  activeKey: "activeLibraryStorageLocation",
+  unavailableError: (base) => new LibraryStorageUnavailableError(base),
+});
+
+export const activeLibraryStorageBase = libraryRoot.activeStorageBase;
+export const unresolvedLibraryRootForStorageBase = libraryRoot.unresolvedRootForStorageBase;
+
+let awaitedBase: string | null = null;
+
+/** The root that every reader and writer of the library uses. Created when missing. */
+export function activeLibraryRootAbs(): string {
+  assertNotAwaitingDrive();
+  return libraryRoot.activeRootAbs();
+}
+
+/** The real path of a file or folder of the library; one that leaves it is refused. */
+export function safePathInsideLibrary(relativePath: string): string {
+  assertNotAwaitingDrive();
+  return libraryRoot.safePathInsideRoot(relativePath);
+}
+
+/**
+ * Keeps the library unavailable, in the name of that base, until it is called with null. While an
+ * interrupted move can't be settled, nobody knows which of its two trees is the library.
+ */
+export function keepLibraryUnavailable(base: string | null) {
+  awaitedBase = base;
+}
+
+/** Where a stored absolute path lies once the library has moved. Paths outside it stay. */
+export function rebaseLibraryPath(
+  stored: string | null,
+  sourceRoot: string,
+  destinationRoot: string,
+): string | null {
+  if (!stored || !pathContains(sourceRoot, stored)) return stored;
+  return join(destinationRoot, relative(sourceRoot, stored));
+}
+
+function assertNotAwaitingDrive() {
+  if (awaitedBase !== null) throw new LibraryStorageUnavailableError(awaitedBase);
+}

@@ -1,0 +1,89 @@
+import { randomUUID } from "node:crypto";
+import { readAppPreferences, saveAppPreferences } from "./app-preferences";
+
+export type UsageEvent = "app_opened" | "setup_completed" | "audio_generation_completed";
+
+export interface UsageAnalyticsOptions {
+  version: string;
+  packaged: boolean;
+  /** False in a self-test, and in a run that an MCP client launched. */
+  interactive: boolean;
+  /** Nothing is counted until first-run setup has been completed. */
+  onboardingCompleted: () => boolean;
+  env?: NodeJS.ProcessEnv;
+}
+
+const SEND_TIMEOUT_MS = 5000;
+const LOOPBACK_HOSTS = ["127.0.0.1", "localhost", "[::1]"];
+
+let analyticsEnabled = false;
+/** Null when this run sends nothing, whatever the preference says. */
+let captureContext: ReturnType<typeof resolveCaptureContext> = null;
+/** Aborts every send in flight when the user switches analytics off. */
+let consent = new AbortController();
+
+export async function initializeUsageAnalytics(options: UsageAnalyticsOptions) {
+  const preferences = await readAppPreferences();
+  if (!preferences) throw new Error("Analytics preference is unavailable.");
+  analyticsEnabled = preferences.analyticsEnabled;
+  captureContext = resolveCaptureContext(options);
+}
+
+export function getAnalyticsEnabled() {
+  return analyticsEnabled;
+}
+
+export async function setAnalyticsEnabled(enabled: boolean) {
+  const saved = await saveAppPreferences({ analyticsEnabled: enabled });
+  if (!saved) throw new Error("Analytics preference could not be saved.");
+  analyticsEnabled = enabled;
+  if (enabled) return;
+  consent.abort();
+  consent = new AbortController();
+}
+
+/** Counts a moment of use, without any identity. Never fails: write `void captureUsage(…)`. */
+export async function captureUsage(event: UsageEvent): Promise<void> {
+  if (!analyticsEnabled || !captureContext?.onboardingCompleted()) return;
+  const { url, projectKey, version, environment } = captureContext;
+  try {
+    const response = await fetch(url, {
+      method: "POST",
+      headers: { "Content-Type": "application/json" },
+      redirect: "error",
+      signal: AbortSignal.any([consent.signal, AbortSignal.timeout(SEND_TIMEOUT_MS)]),
+      body: JSON.stringify({
+        api_key: projectKey,
+        event,
+        distinct_id: randomUUID(),
+        properties: {
+          app_version: version,
+          environment,
+          $process_person_profile: false,
+          $geoip_disable: true,
+          $ip: "127.0.0.1",
+        },
+      }),
+    });
+    await response.body?.cancel();
+  } catch {
+    // An event that can't be sent is lost, and nobody is troubled with that.
+  }
+}
+
+function resolveCaptureContext(options: UsageAnalyticsOptions) {
+  const { version, packaged, interactive, onboardingCompleted, env = process.env } = options;
+  if (!interactive || !(packaged || env.TOLMIRA_DEV_ANALYTICS === "1")) return null;
+  const url = captureUrl(env.TOLMIRA_ANALYTICS_ORIGIN ?? "");
+  const projectKey = env.TOLMIRA_ANALYTICS_KEY;
+  if (!url || !projectKey) return null;
+  const environment = packaged ? "production" : "development";
+  return { url, projectKey, version, environment, onboardingCompleted };
+}
+
+function captureUrl(origin: string) {
+  if (!URL.canParse("/", origin)) return null;
+  const url = new URL("/i/v0/e/", origin);
+  const isLoopback = url.protocol === "http:" && LOOPBACK_HOSTS.includes(url.hostname);
+  return url.protocol === "https:" || isLoopback ? url : null;
+}

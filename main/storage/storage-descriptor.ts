@@ -1,0 +1,80 @@
+import type { StorageRelocationProgress } from "../../shared/storage-location";
+import type { StorageNoun } from "./relocation-errors";
+import type { StorageBase } from "./store-root";
+
+/** Everything particular to a store that the relocation engine needs to move it. */
+export interface StorageLocationDescriptor {
+  noun: StorageNoun;
+  /** Opens the sentence about the copy that stays behind: "The library is", "Models are". */
+  cleanupSubject: string;
+  stagingPrefix: string;
+  /** May create the folder. */
+  defaultRootAbs(): string;
+  rootForStorageBase(base: string, create: boolean): string;
+  /** Writes both bases at once, or neither, and clears the store's journal in the same write. */
+  commitLocations(preferred: StorageBase, active: StorageBase): void;
+  /** Makes the settings survive a power cut. */
+  syncPersistence(): void;
+  /** A destination that already holds the very same tree may be adopted instead of copied. */
+  reuseMatchingCopy: boolean;
+  /** Refuses a base with a `StorageLocationError`. */
+  validateDestination?(base: StorageBase): void | Promise<void>;
+  /** Releases whatever holds the old root. */
+  beforeMove?(): Promise<void>;
+  /**
+   * Rewrites stored absolute paths, all or none, and answers how to rewrite them back. Both
+   * report every failure as a `StorageRelocationPersistenceError`.
+   */
+  afterMove?(destinationRoot: string, sourceRoot: string): Promise<UndoRewrite | undefined>;
+  /** A store without a journal has no recovery at start-up. */
+  writeJournal?(journal: StorageRelocationJournal | null): void;
+  readJournal?(): StorageRelocationJournal | null;
+  /** Roots that a destination must neither contain nor lie in. */
+  otherStorageRoots?(): OtherStorageRoot[];
+  /** Whether stored paths still point into a root that the store has left behind. */
+  hasStoredPathsInside?(root: string): Promise<boolean>;
+  displayPath(path: string): string;
+}
+
+export type UndoRewrite = () => Promise<void>;
+
+export interface OtherStorageRoot {
+  noun: StorageNoun;
+  root: string;
+}
+
+/** Stands in the settings from the moment a move begins its commit until that is complete. */
+export interface StorageRelocationJournal {
+  noun: StorageNoun;
+  /** Of the destination. */
+  base: StorageBase;
+  sourceRoot: string;
+  destinationRoot: string;
+  /** Of the destination's proven inventory. */
+  inventoryDigest: string;
+}
+
+export type StorageProgressListener = (progress: StorageRelocationProgress) => void;
+
+/** What a store hands to `createStorageLocationController`. Spreading a `StoreRoot` gives half. */
+export interface StorageLocationControllerConfig {
+  descriptor: StorageLocationDescriptor;
+  /** Takes the store's own reservation; false when something else holds it. */
+  reserveRelocation(): boolean;
+  releaseRelocation(): void;
+  busyMessage: string;
+  /**
+   * Refuses with a busy `StorageLocationError` while something uses the store. When the root is
+   * unreachable, only what runs in this process counts: queued jobs wait for that very drive.
+   */
+  assertIdle(state: { rootReachable: boolean }): Promise<void>;
+  activeRootAbs(): string;
+  isUnavailableError(error: unknown): boolean;
+  preferredStorageBase(): StorageBase;
+  activeStorageBase(): StorageBase;
+  setPreferredStorageLocation(base: StorageBase): void;
+  canonicalStorageBase(chosen: string): StorageBase;
+  unresolvedRootForStorageBase(base: StorageBase): string;
+  /** The log scope for failures while the stored bytes are counted. */
+  measureLabel: string;
+}

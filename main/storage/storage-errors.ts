@@ -1,0 +1,33 @@
+/** The `code` of a failure, such as "ENOENT", if it has one. */
+export function errorCode(error: unknown): string | undefined {
+  if (typeof error !== "object" || error === null || !("code" in error)) return undefined;
+  return typeof error.code === "string" ? error.code : undefined;
+}
+
+export function hasErrorCode(error: unknown, ...codes: string[]) {
+  const code = errorCode(error);
+  return code !== undefined && codes.includes(code);
+}
+
+/** The file system says that nothing is there, as opposed to being unable to tell. */
+export function isConfirmedAbsence(error: unknown) {
+  return hasErrorCode(error, "ENOENT", "ENOTDIR");
+}
+
+/** What a path answers when its drive was unplugged or its network share went away. */
+export function isUnreachableStorageError(error: unknown) {
+  return (
+    isConfirmedAbsence(error) ||
+    hasErrorCode(error, "ENXIO", "ENODEV", "EIO", "ESTALE", "ENOTCONN", "EHOSTDOWN", "ETIMEDOUT")
+  );
+}
+
+/** The result of a synchronous look at the disk, or null when nothing is there. */
+export function unlessAbsent<Result>(look: () => Result): Result | null {
+  try {
+    return look();
+  } catch (error) {
+    if (isConfirmedAbsence(error)) return null;
+    throw error;
+  }
+}

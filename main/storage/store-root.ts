@@ -1,0 +1,140 @@
+import { accessSync, constants, lstatSync, mkdirSync } from "node:fs";
+import { dirname, isAbsolute, join } from "node:path";
+import { tolmiraHome } from "../data-home";
+import { ServiceError } from "../frame/service-error";
+import { assertOnboardingTestStoragePath } from "./isolated-profile";
+import type { StorageNoun } from "./relocation-errors";
+import { realBoundaryPath, realPath, safeAbsolutePathInside, safePathInside } from "./safe-paths";
+import { getSetting, setSetting, settingsInitialized } from "./settings";
+import { isUnreachableStorageError, unlessAbsent } from "./storage-errors";
+import { displayPathUnderHome } from "./storage-volumes";
+
+/** The real path of a folder the user chose, or null for the data home. */
+export type StorageBase = string | null;
+
+/** The drive of a store can't be reached. Each store has its own subclass. */
+export abstract class StorageUnavailableError extends ServiceError {
+  constructor(
+    /** "library location", say. */
+    place: string,
+    readonly storageBase: string,
+  ) {
+    super(
+      503,
+      `Tolmira cannot reach the ${place} ${displayPathUnderHome(storageBase)}. Reconnect the drive, or reset the location to the default folder in Settings.`,
+      "storage_unavailable",
+    );
+  }
+}
+
+export interface StoreRootOptions {
+  noun: StorageNoun;
+  /** The store lies in `<base>/Tolmira/<folderName>`. */
+  folderName: string;
+  preferredKey: "libraryStorageLocation" | "modelStorageLocation";
+  activeKey: "activeLibraryStorageLocation" | "activeModelStorageLocation";
+  unavailableError: (base: string) => Error;
+}
+
+export type StoreRoot = ReturnType<typeof createStoreRoot>;
+
+/** Where a movable store lies and how it is reached safely: the same for library and models. */
+export function createStoreRoot(options: StoreRootOptions) {
+  const { noun, preferredKey, activeKey, unavailableError } = options;
+  const rootRel = join("Tolmira", options.folderName);
+
+  function storedBase(key: typeof preferredKey | typeof activeKey): StorageBase {
+    const base = settingsInitialized() ? getSetting(key) : null;
+    if (base === null) return null;
+    assertOnboardingTestStoragePath(String(base));
+    if (!isAbsolute(String(base))) {
+      throw new Error(`Stored ${noun} location must be absolute: ${base}`);
+    }
+    return base;
+  }
+
+  /** Checks a folder that the user picked. */
+  function canonicalStorageBase(chosen: string): StorageBase {
+    if (!isAbsolute(chosen)) throw new Error(`The selected ${noun} location must be absolute.`);
+    assertOnboardingTestStoragePath(chosen);
+    const base = realPath(chosen);
+    if (!lstatSync(base).isDirectory()) {
+      throw new Error(`The selected ${noun} location must be a directory.`);
+    }
+    if (isFileSystemRoot(base)) {
+      throw new Error("Choose a folder on the drive instead of the filesystem root.");
+    }
+    assertReadableAndWritable(base);
+    return base === realPath(tolmiraHome()) ? null : base;
+  }
+
+  /** Creates the folder when it is missing. */
+  const defaultRootAbs = () => safePathInside(rootRel, rootRel);
+
+  /** The real path of a base's root. The default root is created whatever `create` says. */
+  function rootForStorageBase(base: StorageBase, create = true): string {
+    if (base === null) return defaultRootAbs();
+    assertOnboardingTestStoragePath(base);
+    try {
+      return customRoot(realPath(base), create);
+    } catch (error) {
+      throw isUnreachableStorageError(error) ? unavailableError(base) : error;
+    }
+  }
+
+  function customRoot(realBase: string, create: boolean) {
+    const root = safeAbsolutePathInside(realBase, join(realBase, rootRel));
+    if (create) mkdirSync(root, { recursive: true });
+    if (unlessAbsent(() => lstatSync(root))?.isDirectory() === false) {
+      const store = noun.charAt(0).toUpperCase() + noun.slice(1);
+      throw new Error(`${store} storage root is not a safe directory: ${root}`);
+    }
+    return root;
+  }
+
+  /** Leaves a chosen base alone, so it answers also while its drive is away. */
+  const unresolvedRootForStorageBase = (base: StorageBase) =>
+    base === null ? defaultRootAbs() : join(base, rootRel);
+
+  /** Follows links as `rootForStorageBase` does, but creates nothing and bears a missing drive. */
+  function unmaterializedRootForStorageBase(base: StorageBase) {
+    if (base === null) return realBoundaryPath(rootRel);
+    const realBase = unlessAbsent(() => realPath(base));
+    return realBase === null
+      ? join(base, rootRel)
+      : safeAbsolutePathInside(realBase, join(realBase, rootRel));
+  }
+
+  const activeStorageBase = () => storedBase(activeKey);
+
+  /** Creates the root when its base is there. */
+  const activeRootAbs = () => rootForStorageBase(activeStorageBase());
+
+  function safePathInsideRoot(relativePath: string) {
+    const base = activeStorageBase();
+    if (base === null) return safePathInside(rootRel, join(rootRel, relativePath));
+    const root = rootForStorageBase(base);
+    return safeAbsolutePathInside(root, join(root, relativePath));
+  }
+
+  return {
+    preferredStorageBase: () => storedBase(preferredKey),
+    activeStorageBase,
+    setPreferredStorageLocation: (base: StorageBase) => setSetting(preferredKey, base),
+    canonicalStorageBase,
+    defaultRootAbs,
+    rootForStorageBase,
+    unresolvedRootForStorageBase,
+    unmaterializedRootForStorageBase,
+    activeRootAbs,
+    safePathInsideRoot,
+  };
+}
+
+export function isFileSystemRoot(path: string) {
+  return dirname(path) === path;
+}
+
+export function assertReadableAndWritable(path: string) {
+  accessSync(path, constants.R_OK | constants.W_OK);
+}
