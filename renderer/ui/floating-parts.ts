@@ -1,0 +1,12 @@
+// What popovers, menus and select lists have in common.
+
+export const FLOATING_MOTION_CLASSES =
+  "origin-(--radix-popper-transform-origin) data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in data-[side=bottom]:[--away-y:-0.25rem] data-[side=left]:[--away-x:0.25rem] data-[side=right]:[--away-x:-0.25rem] data-[side=top]:[--away-y:0.25rem]";
+
+export const LIST_CLASSES =
+  "no-drag z-50 overflow-y-auto overflow-x-hidden rounded-xl border-(length:--floating-outline-width) bg-popover p-1 text-popover-foreground shadow-floating outline-none ring-(color:--floating-ring) ring-1";
+
+export const LIST_ITEM_CLASSES =
+  "relative flex min-h-8 cursor-default select-none items-center gap-2 rounded-md px-2 py-1 text-sm outline-none focus:bg-foreground/8 data-disabled:pointer-events-none data-inset:pl-8 data-disabled:opacity-50 [&_svg:not([class*='size-'])]:size-4 [&_svg]:pointer-events-none [&_svg]:shrink-0";
+
+export const LIST_LABEL_CLASSES = "eyebrow px-2 pt-2 pb-1 text-muted-foreground";

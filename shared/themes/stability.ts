@@ -1,0 +1,117 @@
+import { stabilityComponentTokens, stabilityDarkComponentTokens } from "./component-tokens";
+import { ownerPalette, stabilityOwnerTokens } from "./owner-tokens";
+import type { AppThemeDefinition } from "./theme-definition";
+
+const STABILITY_PALETTE = {
+  paper: "#F3EFE6",
+  lightPanel: "#FBF7EE",
+  ink: "#0B0B0A",
+  black: "#0C0C0A",
+  darkPanel: "#1A1A17",
+  cream: "#F5F1E3",
+  lightMuted: "#5C5B53",
+  darkMuted: "#95918A",
+  amber: "#F9A918",
+  amberInk: "#885700",
+};
+const { paper, lightPanel, ink, lightMuted, amberInk } = STABILITY_PALETTE;
+const { black, darkPanel, cream, darkMuted, amber } = STABILITY_PALETTE;
+
+const lightTokens = {
+  "--app-font-sans": '"Stability Inter", system-ui, -apple-system, sans-serif',
+  "--background": paper,
+  "--foreground": ink,
+  "--card": lightPanel,
+  "--card-foreground": "var(--foreground)",
+  "--popover": "var(--card)",
+  "--popover-foreground": "var(--foreground)",
+  "--primary": amber,
+  "--primary-foreground": ink,
+  "--secondary": "#eceadf",
+  "--secondary-foreground": "var(--foreground)",
+  "--muted": "var(--secondary)",
+  "--muted-foreground": lightMuted,
+  "--accent": "var(--secondary)",
+  "--accent-foreground": "var(--foreground)",
+  "--destructive": "oklch(0.577 0.245 27.325)",
+  "--destructive-foreground": "oklch(0.985 0 0)",
+  "--destructive-hover": "oklch(0.52 0.23 27.325)",
+  "--border": ink,
+  "--input": "var(--border)",
+  "--ring": amberInk,
+  "--chart-1": "var(--theme-accent)",
+  "--chart-2": "var(--muted-foreground)",
+  "--chart-3": "var(--foreground)",
+  "--chart-4": darkMuted,
+  "--chart-5": amber,
+  "--radius": "0px",
+  "--sidebar": "var(--background)",
+  "--sidebar-foreground": "var(--foreground)",
+  "--sidebar-primary": "var(--primary)",
+  "--sidebar-primary-foreground": "var(--primary-foreground)",
+  "--sidebar-accent": "var(--accent)",
+  "--sidebar-accent-foreground": "var(--foreground)",
+  "--sidebar-border": "var(--border)",
+  "--sidebar-ring": "var(--ring)",
+  "--theme-accent": amberInk,
+  "--theme-error": "#9f1239",
+  "--theme-warning": amberInk,
+  "--theme-success": "#166534",
+  "--instrument-node-surface": "var(--card)",
+  "--theme-primary-hover": "#ffbd47",
+};
+
+const darkTokens = {
+  ...lightTokens,
+  "--background": black,
+  "--foreground": cream,
+  "--card": darkPanel,
+  "--secondary": "#232320",
+  "--muted-foreground": darkMuted,
+  "--destructive": "oklch(0.704 0.191 22.216)",
+  "--destructive-foreground": "oklch(0.145 0 0)",
+  "--destructive-hover": "oklch(0.76 0.17 22.216)",
+  "--border": cream,
+  "--ring": amber,
+  "--theme-accent": amber,
+  "--theme-error": "#fda4af",
+  "--theme-warning": amber,
+  "--theme-success": "#a7f3d0",
+};
+
+/** Ink on paper: flat, square, ruled, with one amber accent for every product area. */
+export const stabilityTheme: AppThemeDefinition = {
+  id: "stability",
+  label: "Stability AI",
+  accents: "uniform",
+  mark: "monochrome",
+  owners: ownerPalette(() => stabilityOwnerTokens),
+  light: {
+    tokens: { ...stabilityComponentTokens, ...lightTokens },
+    nativeBackground: paper,
+    accent: amberInk,
+    cardWaveform: lightMuted,
+    editor: {
+      surface: paper,
+      raisedSurface: lightPanel,
+      border: ink,
+      text: ink,
+      mutedText: lightMuted,
+    },
+    promptColors: [amberInk, ink, lightMuted],
+  },
+  dark: {
+    tokens: { ...stabilityDarkComponentTokens, ...darkTokens },
+    nativeBackground: black,
+    accent: amber,
+    cardWaveform: cream,
+    editor: {
+      surface: black,
+      raisedSurface: darkPanel,
+      border: cream,
+      text: cream,
+      mutedText: darkMuted,
+    },
+    promptColors: [amber, cream, darkMuted],
+  },
+};
