@@ -1,0 +1,93 @@
+import {
+  closeSync,
+  constants,
+  fstatSync,
+  fsyncSync,
+  lstatSync,
+  openSync,
+  readdirSync,
+  realpathSync,
+  rmSync,
+  type Stats,
+} from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { unlessAbsent } from "../../storage/storage-errors";
+
+// The folders of a cluster are removed and renamed whole, so nothing here ever follows a link.
+
+export function isAbsent(path: string): boolean {
+  return unlessAbsent(() => lstatSync(path)) === null;
+}
+
+/** An absent or empty folder holds no cluster. Anything else that isn't plainly one is refused. */
+export function hasDatabaseCluster(dataDir: string): boolean {
+  if (isAbsent(dataDir)) return false;
+  assertOwnedRealDirectory(dataDir);
+
+  const versionFile = join(dataDir, "PG_VERSION");
+  if (isAbsent(versionFile)) {
+    if (readdirSync(dataDir).length === 0) return false;
+    throw new Error(`PGlite data is missing PG_VERSION: ${dataDir}`);
+  }
+  const stats = lstatSync(versionFile);
+  if (!stats.isFile() || stats.nlink !== 1) {
+    throw new Error(`PGlite PG_VERSION is not a regular file: ${versionFile}`);
+  }
+  if (leadsElsewhere(versionFile)) throw new Error(`PGlite PG_VERSION is symbolic: ${versionFile}`);
+  return true;
+}
+
+/** Links further up are allowed; the folder itself must not be one. */
+export function assertOwnedRealDirectory(path: string) {
+  if (!lstatSync(path).isDirectory()) {
+    throw new Error(`PGlite bootstrap path is not a directory: ${path}`);
+  }
+  if (leadsElsewhere(path)) throw new Error(`PGlite bootstrap path is symbolic: ${path}`);
+}
+
+export function removeBootstrapDirectory(path: string) {
+  if (isAbsent(path)) return;
+  assertOwnedRealDirectory(path);
+  rmSync(path, { recursive: true });
+  syncDirectory(dirname(path));
+}
+
+/** Syncs every file, and every folder after what is in it. */
+export function syncTreeToDisk(root: string) {
+  assertOwnedRealDirectory(root);
+  for (const name of readdirSync(root)) {
+    const path = join(root, name);
+    const stats = lstatSync(path);
+    if (stats.isDirectory()) syncTreeToDisk(path);
+    else if (stats.isFile()) syncRegularFile(path);
+    else throw new Error(`PGlite data contains an unsafe entry: ${path}`);
+  }
+  syncDirectory(root);
+}
+
+export function syncDirectory(path: string, refusal = "sync target is not a directory") {
+  syncWithoutFollowing(path, (stats) => stats.isDirectory(), refusal);
+}
+
+function syncRegularFile(path: string) {
+  syncWithoutFollowing(path, (stats) => stats.isFile(), "sync target is not a regular file");
+}
+
+function syncWithoutFollowing(
+  path: string,
+  isExpected: (stats: Stats) => boolean,
+  refusal: string,
+) {
+  const descriptor = openSync(path, constants.O_RDONLY | constants.O_NOFOLLOW);
+  try {
+    if (!isExpected(fstatSync(descriptor))) throw new Error(`PGlite ${refusal}: ${path}`);
+    fsyncSync(descriptor);
+  } finally {
+    closeSync(descriptor);
+  }
+}
+
+function leadsElsewhere(path: string) {
+  // Not the native realpath: on a Mac it would take another letter case for another place.
+  return realpathSync(path) !== join(realpathSync(dirname(path)), basename(path));
+}

@@ -1,0 +1,68 @@
+import { renameSync } from "node:fs";
+import { basename, dirname, join, resolve } from "node:path";
+import { closeAfterFailure, Engine } from "../engine";
+import {
+  assertOwnedRealDirectory,
+  hasDatabaseCluster,
+  isAbsent,
+  removeBootstrapDirectory,
+  syncDirectory,
+  syncTreeToDisk,
+} from "./cluster-folders";
+import { DurableFileSystem } from "./durable-file-system";
+
+export type EngineFactory = (folder: string, fileSystem: DurableFileSystem) => Engine;
+
+/**
+ * Opens the cluster in `dataDir`, creating it first if there is none. A new cluster gets that name
+ * only when it is complete and synced, so a crash leaves a whole one there or none.
+ */
+export async function openDurableDatabase(
+  dataDir: string,
+  createEngine: EngineFactory = createDurableEngine,
+): Promise<Engine> {
+  const folder = resolve(dataDir);
+  const parent = dirname(folder);
+  if (isAbsent(parent)) throw new Error(`PGlite parent directory does not exist: ${parent}`);
+  assertOwnedRealDirectory(parent);
+
+  const staging = join(parent, `.${basename(folder)}.initializing`);
+  const hasCluster = hasDatabaseCluster(folder);
+  removeBootstrapDirectory(staging);
+  if (!hasCluster) {
+    removeBootstrapDirectory(folder);
+    await createCluster(staging, createEngine);
+    renameSync(staging, folder);
+  }
+  // Also for an old cluster: the run that created it may have died right after the rename.
+  syncDirectory(parent);
+
+  return openReadyDatabase(folder, createEngine);
+}
+
+export function createDurableEngine(folder: string, fileSystem: DurableFileSystem): Engine {
+  // With "-F", one of its defaults, the engine would never ask for a sync.
+  const startParams = Engine.defaultStartParams.filter((parameter) => parameter !== "-F");
+  return new Engine({ dataDir: folder, fs: fileSystem, startParams });
+}
+
+/** Writes the cluster's thousand files without a sync, and pays for them all once at the end. */
+async function createCluster(staging: string, createEngine: EngineFactory) {
+  const fileSystem = new DurableFileSystem(staging, { durabilityInitiallyEnabled: false });
+  const engine = createEngine(staging, fileSystem);
+  await engine.waitReady;
+  try {
+    fileSystem.enableDurability();
+    await engine.exec("CHECKPOINT");
+  } catch (error) {
+    throw await closeAfterFailure(engine, error, "PGlite bootstrap and cleanup both failed");
+  }
+  await engine.close();
+  syncTreeToDisk(staging);
+}
+
+async function openReadyDatabase(folder: string, createEngine: EngineFactory) {
+  const engine = createEngine(folder, new DurableFileSystem(folder));
+  await engine.waitReady;
+  return engine;
+}
