@@ -1,0 +1,98 @@
+import { EventEmitter } from "node:events";
+import type { App } from "../shell";
+import { browser } from "./browser";
+import { errorBoxesDismissed } from "./dialogs";
+import { emitCancellable } from "./events";
+import { getPath, installation, setPath } from "./locations";
+import { menuEvents } from "./menu";
+import { claimInstanceLock, type InstanceLock } from "./single-instance";
+import { windowList } from "./window-list";
+
+class ChromiumApplication extends EventEmitter implements App {
+  readonly isPackaged = installation.isPackaged;
+  readonly dock = undefined;
+  readonly getPath = getPath;
+  readonly setPath = setPath;
+  #lock: InstanceLock | undefined;
+  #showsWindows = true;
+  #ready = false;
+  #ending = false;
+
+  getName = () => installation.name;
+  getVersion = () => installation.version;
+  getAppPath = () => installation.appPath;
+
+  setName(name: string) {
+    installation.name = name;
+  }
+
+  getAppMetrics() {
+    const host = { pid: process.pid, type: "Browser", creationTime: performance.timeOrigin };
+    return [host, ...browser.processMetrics()];
+  }
+
+  // The task bar entry and the About panel are the browser's own: there is nothing to set.
+  setAppUserModelId() {}
+  setAboutPanelOptions() {}
+
+  setActivationPolicy(policy: string) {
+    this.#showsWindows = policy !== "prohibited";
+  }
+
+  requestSingleInstanceLock() {
+    this.#lock ??= claimInstanceLock(getPath("userData"), () => this.emit("second-instance"));
+    return this.#lock.owned;
+  }
+
+  /** Ready at once: the browser starts beside the host's own start-up, and windows wait for it. */
+  async whenReady() {
+    if (this.#ready || this.#ending || !this.#showsWindows || this.#lock?.owned === false) return;
+    this.#ready = true;
+    this.#relayEvents();
+    // As under Electron, the process lives until it quits, with or without windows.
+    setInterval(() => {}, 2 ** 30);
+    await browser.warmUp();
+  }
+
+  quit() {
+    if (this.#ending || !emitCancellable(this, "before-quit")) return;
+    for (const window of windowList.all()) window.close();
+    if (windowList.all().length === 0) void this.#end(0);
+  }
+
+  exit(status = 0) {
+    void this.#end(status, errorBoxesDismissed());
+  }
+
+  #relayEvents() {
+    for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => this.#onSignal(signal));
+    menuEvents.on("quit", () => this.quit());
+    browser.on("crashed", (details) => emitCancellable(this, "child-process-gone", details));
+    windowList.on("added", (window) =>
+      emitCancellable(this, "web-contents-created", window.webContents),
+    );
+    windowList.on("focused", (window) => emitCancellable(this, "browser-window-focus", window));
+    windowList.on("emptied", () => {
+      if (!this.#ending && !this.emit("window-all-closed")) this.quit();
+    });
+  }
+
+  #onSignal(signal: string) {
+    // An exit that only waits for its error box ends with the browser.
+    if (this.#ending) void browser.close();
+    // A handler of the host's own takes the signal over, as it does under Electron.
+    else if (process.listenerCount(signal) === 1) this.quit();
+  }
+
+  async #end(status: number, userIsDone?: Promise<unknown>) {
+    if (this.#ending) return;
+    this.#ending = true;
+    for (const window of windowList.all()) window.destroy();
+    await userIsDone;
+    if (this.#lock?.owned === false) await this.#lock.ownerWasTold;
+    await browser.close();
+    process.exit(status);
+  }
+}
+
+export const application = new ChromiumApplication();

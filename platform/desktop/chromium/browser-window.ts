@@ -1,0 +1,129 @@
+import { EventEmitter } from "node:events";
+import type { BrowserWindow, BrowserWindowConstructorOptions } from "../shell";
+import { browser } from "./browser";
+import { guardCloseButton } from "./close-guard";
+import { emitCancellable } from "./events";
+import { ChromiumMenu, menuEvents } from "./menu";
+import { colorScheme } from "./native-theme";
+import type { WindowMessage } from "./page/messages";
+import type { Surface } from "./surface";
+import { switches } from "./switches";
+import { ChromiumWebContents } from "./web-contents";
+import { windowList } from "./window-list";
+
+let lastId = 0;
+
+/** An application window. The browser can neither hide one nor limit its size. */
+export class ChromiumWindow extends EventEmitter implements BrowserWindow {
+  static getAllWindows = () => windowList.all();
+  static getFocusedWindow = () => windowList.focused;
+
+  readonly id = ++lastId;
+  readonly webContents: ChromiumWebContents;
+  readonly #opening: Promise<Surface>;
+  #title: string;
+  #isMinimized = false;
+
+  constructor(options: BrowserWindowConstructorOptions) {
+    super();
+    const { width = 800, height = 600, title = "", backgroundColor, show = true } = options;
+    this.#title = title;
+    this.#opening = browser.openSurface({ width, height });
+    this.webContents = new ChromiumWebContents(this.#opening, options.webPreferences?.preload);
+    this.webContents.on("window-message", (message) => this.#receive(message));
+    for (const name of ["unresponsive", "responsive"])
+      this.webContents.on(name, () => this.emit(name));
+    menuEvents.on("changed", this.#sendMenu);
+
+    this.withSurface((surface) => {
+      surface.place(options);
+      surface.page.once("detached", () => this.destroy());
+      if (!switches.headless) guardCloseButton(surface, () => this.close());
+      if (show) windowList.noteFocus(this);
+    });
+    if (backgroundColor) this.setBackgroundColor(backgroundColor);
+    windowList.add(this);
+  }
+
+  loadURL = (url: string) => this.webContents.loadURL(url);
+  isDestroyed = () => this.webContents.isDestroyed();
+  isFocused = () => windowList.focused === this;
+  isMinimized = () => this.#isMinimized;
+
+  show() {
+    this.focus();
+  }
+
+  focus() {
+    this.withSurface((surface) => surface.bringToFront());
+    windowList.noteFocus(this);
+  }
+
+  restore() {
+    this.#isMinimized = false;
+    this.withSurface((surface) => surface.setState("normal"));
+  }
+
+  setTitle(title: string) {
+    this.#title = title;
+    this.webContents.deliver({ kind: "title", title });
+  }
+
+  setBackgroundColor(hexColor: string) {
+    const [r, g, b] = Buffer.from(hexColor.slice(1), "hex");
+    this.withSurface(({ page }) =>
+      page.tell("Emulation.setDefaultBackgroundColorOverride", { color: { r, g, b, a: 1 } }),
+    );
+  }
+
+  close() {
+    if (!this.isDestroyed() && emitCancellable(this, "close")) this.destroy();
+  }
+
+  destroy() {
+    if (this.isDestroyed()) return;
+    menuEvents.off("changed", this.#sendMenu);
+    this.withSurface((surface) => surface.close());
+    this.webContents.destroy();
+    windowList.remove(this);
+  }
+
+  /** The host's calls don't wait for the browser. They take effect in order once it is there. */
+  withSurface(use: (surface: Surface) => void) {
+    // `loadURL` reports a window that never opened.
+    void this.#opening.then(use, () => {});
+  }
+
+  readonly #sendMenu = () => {
+    const menus = ChromiumMenu.getApplicationMenu()?.describe() ?? [];
+    this.webContents.deliver({ kind: "menu", menus });
+  };
+
+  #receive(message: WindowMessage) {
+    switch (message.kind) {
+      case "ready":
+        return this.#sendMenu();
+      case "focus":
+        return windowList.noteFocus(this);
+      case "blur":
+        return windowList.noteBlur(this);
+      case "close":
+        return this.close();
+      case "visibility":
+        return this.withSurface(async (surface) => {
+          this.#isMinimized = (await surface.readState().catch(() => "normal")) === "minimized";
+        });
+      case "title":
+        if (emitCancellable(this, "page-title-updated", message.title)) this.#title = message.title;
+        else this.setTitle(this.#title);
+        return;
+      case "scheme":
+        if (colorScheme.themeSource === "system") colorScheme.noteSystemScheme(message.isDark);
+        return;
+      case "menu-item":
+        return this.withSurface((surface) =>
+          ChromiumMenu.getApplicationMenu()?.choose(message.key, surface),
+        );
+    }
+  }
+}

@@ -1,0 +1,44 @@
+import { homedir } from "node:os";
+import { join, resolve } from "node:path";
+import { productName, version } from "../../../package.json";
+import type { PathName } from "../shell";
+import { switches } from "./switches";
+
+// The launchers of the installed application set both. A development run sets only the second.
+const executable = process.env.TOLMIRA_EXECUTABLE && resolve(process.env.TOLMIRA_EXECUTABLE);
+const resourcesPath = resolve(process.env.TOLMIRA_RESOURCES ?? "resources");
+
+export const installation = {
+  name: productName,
+  version,
+  isPackaged: executable !== undefined,
+  resourcesPath,
+  appPath: executable === undefined ? process.cwd() : join(resourcesPath, "app"),
+};
+
+const chosenPaths = new Map<PathName, string>();
+
+export function setPath(name: PathName, path: string) {
+  chosenPaths.set(name, path);
+}
+
+export function getPath(name: PathName): string {
+  return chosenPaths.get(name) ?? DEFAULT_PATHS[name]();
+}
+
+/** False for a profile of its own, such as a test's, which must leave no trace elsewhere. */
+export function usesDefaultProfile() {
+  return !chosenPaths.has("userData") && switches.userDataDir === undefined;
+}
+
+const DEFAULT_PATHS: Record<PathName, () => string> = {
+  home: homedir,
+  appData: () =>
+    process.platform === "darwin"
+      ? join(getPath("home"), "Library", "Application Support")
+      : process.env.XDG_CONFIG_HOME || join(getPath("home"), ".config"),
+  userData: () => resolve(switches.userDataDir ?? join(getPath("appData"), installation.name)),
+  sessionData: () => getPath("userData"),
+  downloads: () => join(getPath("home"), "Downloads"),
+  exe: () => executable ?? process.execPath,
+};

@@ -1,0 +1,141 @@
+import { mkdir, readdir, stat } from "node:fs/promises";
+import { basename, dirname, extname, join, resolve } from "node:path";
+import type { BaseWindow, FileDialogOptions } from "../../shell";
+import { getPath } from "../locations";
+import { isUnattended } from "../switches";
+import { askInMessageBox } from "./message-box";
+import { html, Panel, type PanelAction } from "./panel";
+
+export interface PickerOptions extends FileDialogOptions {
+  picks: "folder" | "file" | "new-file";
+  mayCreateFolder: boolean;
+}
+
+interface PickerView {
+  /** The folder that is listed. */
+  folder: string;
+  /** The text of the location field. */
+  entry: string;
+  isNamingFolder?: boolean;
+  problem?: string;
+}
+
+const DEFAULT_LABELS = { folder: "Choose", file: "Open", "new-file": "Save" };
+
+/** Answers the chosen path, or nothing when the user cancelled. */
+export async function pickPath(options: PickerOptions, parent: BaseWindow) {
+  if (isUnattended) return undefined;
+  const title = options.title ?? DEFAULT_LABELS[options.picks];
+  const panel = await Panel.open({ kind: "file", title, parent, width: 600, height: 520 });
+  try {
+    const entry = resolve(options.defaultPath ?? getPath("home"));
+    let view: PickerView = { folder: await nearestFolder(entry), entry };
+    for (;;) {
+      const answer = await panel.ask(await drawPicker(view, options));
+      if (!answer || answer.action === "cancel") return undefined;
+      const next: PickerView | string = await act(answer, view, options).catch((error: Error) => ({
+        ...view,
+        entry: answer.entry,
+        problem: error.message,
+      }));
+      if (typeof next === "string") return next;
+      view = next;
+    }
+  } finally {
+    panel.close();
+  }
+}
+
+/** Answers the next view, or the chosen path. */
+async function act({ action, entry }: PanelAction, view: PickerView, { picks }: PickerOptions) {
+  const enter = (folder: string): PickerView => ({
+    folder,
+    entry:
+      picks === "new-file" && view.entry !== view.folder
+        ? join(folder, basename(view.entry))
+        : folder,
+  });
+  if (action === "name-folder") return { ...view, isNamingFolder: true };
+  if (action === "back") return enter(view.folder);
+  if (action === "create-folder") {
+    if (!entry.trim() || entry.includes("/")) throw new Error("A folder needs a name without “/”.");
+    await mkdir(join(view.folder, entry));
+    return enter(join(view.folder, entry));
+  }
+
+  const isChoice = action === "choose";
+  const typed = entry.replace(/^~(?=\/|$)/, getPath("home"));
+  const path = isChoice ? resolve(view.folder, typed) : action;
+  const found = await stat(path).catch(() => undefined);
+  if (found?.isDirectory()) return isChoice && picks === "folder" ? path : enter(path);
+  if (!isChoice) return { folder: view.folder, entry: path };
+  if (picks === "folder") throw new Error("There is no folder at this location.");
+  if (picks === "file" && !found) throw new Error("There is no file at this location.");
+  if (picks === "new-file") {
+    if ((await nearestFolder(path)) !== dirname(path))
+      throw new Error("That folder doesn't exist.");
+    if (found && !(await mayReplace(path))) return { folder: view.folder, entry: path };
+  }
+  return path;
+}
+
+async function mayReplace(path: string) {
+  const message = `“${basename(path)}” already exists. Do you want to replace it?`;
+  return (
+    (await askInMessageBox({ type: "warning", message, buttons: ["Cancel", "Replace"] })) === 1
+  );
+}
+
+async function drawPicker(view: PickerView, options: PickerOptions) {
+  const { folder, entry, isNamingFolder, problem } = view;
+  const notice = problem && html`<p class="problem" role="alert">${problem}</p>`;
+  if (isNamingFolder) {
+    return html`
+      <h1>New folder in “${basename(folder) || folder}”</h1>
+      <input name="entry" aria-label="Folder name" autofocus>${notice}
+      <p class="detail"></p>
+      <footer>
+        <button class="default" value="create-folder">Create</button>
+        <button value="back">Back</button>
+      </footer>`;
+  }
+  // The footer stands before the list, because Enter in the field presses the form's first button.
+  return html`
+    <h1>${options.title}</h1>${options.message && html`<p>${options.message}</p>`}
+    <input name="entry" aria-label="Location" value="${entry}" spellcheck="false" autofocus>${notice}
+    <footer>
+      <button class="default" value="choose">${options.buttonLabel ?? DEFAULT_LABELS[options.picks]}</button>
+      <button value="cancel">Cancel</button>
+      ${options.mayCreateFolder && html`<button class="aside" value="name-folder">New Folder</button>`}
+    </footer>
+    <nav aria-label="Contents">
+      ${folder !== dirname(folder) && html`<button value="${dirname(folder)}">↑ Enclosing folder</button>`}
+      ${(await listFolder(folder, options)).map(
+        ({ path, label }) => html`<button value="${path}">${label}</button>`,
+      )}
+    </nav>`;
+}
+
+async function listFolder(folder: string, { picks, filters = [] }: PickerOptions) {
+  const extensions = filters.flatMap((filter) => filter.extensions);
+  const admits = (name: string) =>
+    picks !== "folder" &&
+    (extensions.length === 0 || extensions.includes(extname(name).slice(1).toLowerCase()));
+  const names = (await readdir(folder).catch(() => [])).filter((name) => !name.startsWith("."));
+  const rows = await Promise.all(
+    names.map(async (name) => {
+      const path = join(folder, name);
+      if (await isFolder(path)) return [{ path, label: `${name}/` }];
+      return admits(name) ? [{ path, label: name }] : [];
+    }),
+  );
+  return rows.flat().sort((first, second) => first.label.localeCompare(second.label));
+}
+
+async function nearestFolder(path: string): Promise<string> {
+  return (await isFolder(path)) || path === dirname(path) ? path : nearestFolder(dirname(path));
+}
+
+async function isFolder(path: string) {
+  return (await stat(path).catch(() => undefined))?.isDirectory() ?? false;
+}

@@ -1,0 +1,35 @@
+import type { BaseWindow, MessageBoxOptions } from "../../shell";
+import { installation } from "../locations";
+import { isUnattended } from "../switches";
+import { html, Panel } from "./panel";
+
+const CHARACTER_WIDTH = 6.5;
+const LINE_HEIGHT = 20;
+
+/** Answers the index of the button that was pressed. */
+export async function askInMessageBox(options: MessageBoxOptions, parent?: BaseWindow) {
+  const { type, title = installation.name, message, detail = "", textWidth = 420 } = options;
+  const { buttons = ["OK"], defaultId = 0, cancelId = 0 } = options;
+  if (isUnattended) {
+    process.stderr.write(`${message}\n${detail}\n`);
+    return cancelId;
+  }
+
+  const lineCount = `${message}\n${detail}`
+    .split("\n")
+    .reduce((sum, line) => sum + 1 + Math.floor((line.length * CHARACTER_WIDTH) / textWidth), 0);
+  const height = Math.min(640, 150 + lineCount * LINE_HEIGHT);
+  const panel = await Panel.open({ kind: "message", title, parent, width: textWidth + 44, height });
+  try {
+    const answer = await panel.ask(html`
+      <h1 class="${type}">${message}</h1>
+      <p class="detail">${detail}</p>
+      <footer>${buttons.map(
+        (label, index) => html`
+          <button value="${index}" ${index === defaultId && html`class="default" autofocus`}>${label}</button>`,
+      )}</footer>`);
+    return answer ? Number(answer.action) : cancelId;
+  } finally {
+    panel.close();
+  }
+}

@@ -1,0 +1,29 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { dirname, relative } from "node:path";
+
+/**
+ * Writes a shell script that becomes `node <script>`: whoever starts it holds the pid of the
+ * program itself. Paths are relative to the launcher, so the application can be moved.
+ * @param {string} path
+ * @param {string} script
+ * @param {Record<string, string>} [pathVariables] environment variables that name a path
+ */
+export function writeLauncher(path, script, pathVariables = {}) {
+  const beside = (/** @type {string} */ target) =>
+    `"$here"/${quote(relative(dirname(path), target))}`;
+  const lines = [
+    "#!/bin/sh",
+    'here=$(cd "$(dirname "$0")" && pwd -P)',
+    // An application started from the Finder has no Node on its PATH.
+    `node=${quote(process.execPath)}`,
+    '[ -x "$node" ] || node=node',
+    ...Object.entries(pathVariables).map(([name, target]) => `export ${name}=${beside(target)}`),
+    `exec "$node" ${beside(script)} "$@"`,
+  ];
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, `${lines.join("\n")}\n`, { mode: 0o755 });
+}
+
+function quote(/** @type {string} */ text) {
+  return `'${text.replaceAll("'", "'\\''")}'`;
+}

@@ -1,0 +1,36 @@
+import { existsSync } from "node:fs";
+import { fromRoot } from "./locations.mjs";
+
+// What `Contents/Resources` holds beside the host and the pages. A real program takes a
+// stand-in's place by lying at the same path.
+
+const shipsRealModelLock = existsSync(fromRoot("resources/model-lock.json"));
+
+/**
+ * Each entry is bundled to `<path>.mjs` and gets a launcher at `path`. A development run looks for
+ * it at `developmentPath` in the repository, where there is one.
+ * @type {{ entry: string, path: string, developmentPath?: string }[]}
+ */
+export const PROGRAMS = [
+  {
+    entry: "platform/sidecar/main.ts",
+    path: "sidecar/tolmira-sidecar",
+    developmentPath: "sidecar/.venv/bin/python",
+  },
+  ...["audio-export", "audiogram-export"].map((helper) => ({
+    entry: `platform/${helper}/main.ts`,
+    path: `${helper}/tolmira-${helper}`,
+    developmentPath: `native/${helper}/dist/tolmira-${helper}`,
+  })),
+  ...(shipsRealModelLock
+    ? []
+    : [{ entry: "platform/model-hub/main.ts", path: "model-hub/tolmira-model-hub" }]),
+];
+
+/** Copied as they are, after everything in `resources/`. */
+export const SHIPPED_FILES = [
+  { from: "platform/machine/m5-max-64gb.json", path: "machine/profile.json" },
+  ...(shipsRealModelLock
+    ? []
+    : [{ from: "platform/model-hub/model-lock.json", path: "model-lock.json" }]),
+];

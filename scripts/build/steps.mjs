@@ -1,0 +1,140 @@
+import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { fingerprint } from "./fingerprint.mjs";
+import { writeLauncher } from "./launchers.mjs";
+import {
+  CONTENTS,
+  DIST,
+  EXECUTABLE,
+  fromRoot,
+  HOST_ENTRY,
+  MCP_EXECUTABLE,
+  RESOURCES,
+  ROOT,
+} from "./locations.mjs";
+import { PROGRAMS, SHIPPED_FILES } from "./programs.mjs";
+
+/** Finds its WebAssembly files beside its own code, so it is shipped whole and not bundled. */
+const DATABASE_ENGINE = "@electric-sql/pglite";
+
+/** @type {import("esbuild").BuildOptions} */
+const FOR_NODE = {
+  platform: "node",
+  target: "node20",
+  format: "esm",
+  // Bundled CommonJS packages still `require` Node's own modules.
+  banner: {
+    js: 'import { createRequire as $createRequire } from "node:module"; const require = $createRequire(import.meta.url);',
+  },
+};
+
+const STEPS = {
+  host: { sources: ["main", "shared", "platform/desktop"], run: buildHost },
+  bridges: { sources: ["bridges", "shared", "platform/desktop"], run: buildBridges },
+  resources: { sources: ["resources", "platform", "shared"], run: buildResources },
+  pages: { sources: ["renderer", "shared", "vite.config.ts"], run: buildPages },
+};
+
+/** @typedef {keyof typeof STEPS} StepName */
+
+/**
+ * Brings `dist/Tolmira.app` up to date. A step whose sources are unchanged doesn't run.
+ * @param {StepName[]} [names]
+ */
+export async function buildApplication(names = ["host", "bridges", "resources", "pages"]) {
+  if (!existsSync(CONTENTS)) rmSync(join(DIST, "stamps"), { recursive: true, force: true });
+  await Promise.all(
+    names.map(async (name) => {
+      const { sources, run } = STEPS[name];
+      const stamp = fingerprint([...sources, "scripts/build", "package.json", "package-lock.json"]);
+      if (builtStamp(name) === stamp) return;
+      console.info(`Building the ${name}…`);
+      rmSync(stampPath(name), { force: true });
+      await run();
+      mkdirSync(dirname(stampPath(name)), { recursive: true });
+      writeFileSync(stampPath(name), stamp);
+    }),
+  );
+}
+
+/** The fingerprint of the sources that a step was last built from. */
+export function builtStamp(/** @type {StepName} */ name) {
+  return existsSync(stampPath(name)) ? readFileSync(stampPath(name), "utf8") : undefined;
+}
+
+/** Lays the helper programs where an unpackaged run looks for them. */
+export function linkDevelopmentPrograms() {
+  for (const { path, developmentPath } of PROGRAMS) {
+    if (developmentPath) writeLauncher(fromRoot(developmentPath), join(RESOURCES, `${path}.mjs`));
+  }
+}
+
+async function buildHost() {
+  const app = dirname(HOST_ENTRY);
+  rmSync(join(app, "chunks"), { recursive: true, force: true });
+  await bundle({
+    ...FOR_NODE,
+    entryPoints: ["main/bootstrap.ts"],
+    outdir: app,
+    // The MCP helper starts from the same entry, and must not pay for the host's code.
+    splitting: true,
+    chunkNames: "chunks/[name]-[hash]",
+    external: [DATABASE_ENGINE],
+  });
+  const engine = `node_modules/${DATABASE_ENGINE}`;
+  cpSync(fromRoot(engine), join(app, engine), {
+    recursive: true,
+    filter: (path) => !/\.(map|tar\.gz|c?ts)$/.test(path),
+  });
+  writeFileSync(join(app, "package.json"), '{ "type": "module" }\n');
+  for (const executable of [EXECUTABLE, MCP_EXECUTABLE]) {
+    const variables = { TOLMIRA_EXECUTABLE: executable, TOLMIRA_RESOURCES: RESOURCES };
+    writeLauncher(executable, HOST_ENTRY, variables);
+  }
+}
+
+async function buildBridges() {
+  await bundle({
+    entryPoints: ["bridges/main.ts", "bridges/feedback.ts", "bridges/theme.ts"],
+    outdir: join(RESOURCES, "app/bridges"),
+    format: "iife",
+    minify: true,
+  });
+}
+
+async function buildResources() {
+  cpSync(fromRoot("resources"), RESOURCES, { recursive: true });
+  for (const { from, path } of SHIPPED_FILES) cpSync(fromRoot(from), join(RESOURCES, path));
+  for (const { entry, path } of PROGRAMS) {
+    if (!existsSync(fromRoot(entry))) continue; // TEMPORARY
+    const script = join(RESOURCES, `${path}.mjs`);
+    await bundle({ ...FOR_NODE, entryPoints: [entry], outfile: script });
+    writeLauncher(join(RESOURCES, path), script);
+  }
+}
+
+async function buildPages() {
+  const { build } = await import("vite");
+  // A test runner sets "test" here, which would ship React's development build.
+  const { NODE_ENV } = process.env;
+  process.env.NODE_ENV = "production";
+  try {
+    await build({
+      configFile: fromRoot("vite.config.ts"),
+      logLevel: "warn",
+      build: { outDir: join(RESOURCES, "pages"), emptyOutDir: true },
+    });
+  } finally {
+    if (NODE_ENV === undefined) delete process.env.NODE_ENV;
+    else process.env.NODE_ENV = NODE_ENV;
+  }
+}
+
+async function bundle(/** @type {import("esbuild").BuildOptions} */ options) {
+  const { build } = await import("esbuild");
+  await build({ absWorkingDir: ROOT, bundle: true, logLevel: "warning", ...options });
+}
+
+function stampPath(/** @type {StepName} */ name) {
+  return join(DIST, "stamps", name);
+}

@@ -1,0 +1,63 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { join } from "node:path";
+import { EXECUTABLE } from "../../scripts/build/locations.mjs";
+import { until } from "./until";
+
+export interface HostOptions {
+  env?: Record<string, string>;
+  args?: string[];
+  executable?: string;
+}
+
+export function userDataOf(home: string) {
+  return join(home, "user-data");
+}
+
+/** One launch of the installed application in a private home. */
+export class HostProcess {
+  /** The exit status, or null when a signal ended it. */
+  readonly exited: Promise<number | null>;
+  readonly #child: ChildProcess;
+  /** Everything it wrote to standard output and standard error. */
+  output = "";
+
+  constructor(home: string, { env, args = [], executable = EXECUTABLE }: HostOptions = {}) {
+    const switches = [`--user-data-dir=${userDataOf(home)}`, "--remote-debugging-port=0"];
+    // TOLMIRA_SHOW_WINDOWS=1 lets a person watch.
+    if (!process.env.TOLMIRA_SHOW_WINDOWS) switches.push("--headless");
+    this.#child = spawn(executable, [...switches, ...args], {
+      env: { ...process.env, HOME: home, XDG_CONFIG_HOME: join(home, ".config"), ...env },
+      stdio: ["ignore", "pipe", "pipe"],
+    });
+    for (const stream of [this.#child.stdout, this.#child.stderr]) {
+      stream?.setEncoding("utf8").on("data", (text) => {
+        this.output += text;
+      });
+    }
+    this.exited = new Promise((resolve) => this.#child.once("close", resolve));
+  }
+
+  get pid() {
+    return this.#child.pid as number;
+  }
+
+  get isRunning() {
+    return this.#child.exitCode === null && this.#child.signalCode === null;
+  }
+
+  signal(signal: NodeJS.Signals) {
+    this.#child.kill(signal);
+  }
+
+  /** Like `until`, but gives up as soon as the application has ended. */
+  until<Value>(what: string, look: Parameters<typeof until<Value>>[1]) {
+    return until<Value>(what, () => {
+      if (this.isRunning) return look();
+      throw new Error(`The application ended before ${what} came:\n${this.output}`);
+    });
+  }
+
+  debuggingAddress() {
+    return this.until("the browser", () => /DevTools listening on (\S+)\n/.exec(this.output)?.[1]);
+  }
+}

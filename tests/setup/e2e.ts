@@ -1,0 +1,5 @@
+import { buildApplication } from "../../scripts/build/steps.mjs";
+
+export async function setup() {
+  await buildApplication();
+}
