@@ -1,7 +1,7 @@
 import { reportDiagnosticError } from "../frame/diagnostics";
 import { activeLibraryRootAbs, LibraryStorageUnavailableError } from "./storage-root";
 
-const LOOK_AGAIN_MS = 2000;
+export const LOOK_AGAIN_MS = 2000;
 
 type Listener = () => void | Promise<void>;
 

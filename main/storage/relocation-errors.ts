@@ -1,4 +1,7 @@
-import { errorCode } from "./storage-errors";
+import { errorCode, hasErrorCode } from "./storage-errors";
+
+const NO_ACCESS = "Tolmira could not access the storage folder. Check its permissions and retry.";
+const DRIVE_LOST = "The drive became unavailable during the move. Reconnect it and retry.";
 
 /** What messages call a store. */
 export type StorageNoun = "library" | "model";
@@ -46,13 +49,13 @@ export function storageRelocationFailureMessage(failure: unknown): string {
       return "The destination ran out of space. The original files were kept.";
     case "EACCES":
     case "EPERM":
-      return "Tolmira could not access the storage folder. Check its permissions and retry.";
+      return NO_ACCESS;
     case "EROFS":
       return "The destination is read-only. Choose a writable location.";
     case "EIO":
     case "ENXIO":
     case "ENODEV":
-      return "The drive became unavailable during the move. Reconnect it and retry.";
+      return DRIVE_LOST;
     case "ENOTEMPTY":
       return "A destination folder changed during the move. The original files were kept.";
     case "storage_unavailable":
@@ -62,4 +65,15 @@ export function storageRelocationFailureMessage(failure: unknown): string {
     default:
       return "The storage move failed. The original files were kept. See the application log for details.";
   }
+}
+
+export function driveLostError(cause: unknown) {
+  return new StorageLocationError(DRIVE_LOST, "storage", { cause });
+}
+
+/** Among thousands of files, the user can only mend the permissions of one that has a name. */
+export function namingUnreadablePath(failure: unknown, path: string): unknown {
+  if (!hasErrorCode(failure, "EACCES", "EPERM")) return failure;
+  const message = `${NO_ACCESS} It could not read ${path}.`;
+  return new StorageLocationError(message, "storage", { cause: failure });
 }

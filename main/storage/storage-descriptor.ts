@@ -31,8 +31,11 @@ export interface StorageLocationDescriptor {
   readJournal?(): StorageRelocationJournal | null;
   /** Roots that a destination must neither contain nor lie in. */
   otherStorageRoots?(): OtherStorageRoot[];
-  /** Whether stored paths still point into a root that the store has left behind. */
-  hasStoredPathsInside?(root: string): Promise<boolean>;
+  /**
+   * The way back after "Use Default Folder": whether the tree at `oldRoot` is the one that was left
+   * behind, and nothing has been put into the default root since. It is then taken as it is.
+   */
+  mayReturnTo?(oldRoot: string, defaultRoot: string): Promise<boolean>;
   displayPath(path: string): string;
 }
 
@@ -68,6 +71,8 @@ export interface StorageLocationControllerConfig {
    * unreachable, only what runs in this process counts: queued jobs wait for that very drive.
    */
   assertIdle(state: { rootReachable: boolean }): Promise<void>;
+  /** Tries once more to settle an interrupted move that had to wait for a drive. */
+  retryRecovery?(): Promise<void>;
   activeRootAbs(): string;
   isUnavailableError(error: unknown): boolean;
   preferredStorageBase(): StorageBase;

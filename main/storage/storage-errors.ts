@@ -24,10 +24,19 @@ export function isUnreachableStorageError(error: unknown) {
 
 /** The result of a synchronous look at the disk, or null when nothing is there. */
 export function unlessAbsent<Result>(look: () => Result): Result | null {
+  return nullWhen(isConfirmedAbsence, look);
+}
+
+/** Like `unlessAbsent`, and null also when the drive doesn't answer. */
+export function unlessUnreachable<Result>(look: () => Result): Result | null {
+  return nullWhen(isUnreachableStorageError, look);
+}
+
+function nullWhen<Result>(isExpected: (error: unknown) => boolean, look: () => Result) {
   try {
     return look();
   } catch (error) {
-    if (isConfirmedAbsence(error)) return null;
+    if (isExpected(error)) return null;
     throw error;
   }
 }

@@ -6,7 +6,7 @@ import { assertOnboardingTestStoragePath } from "./isolated-profile";
 import type { StorageNoun } from "./relocation-errors";
 import { realBoundaryPath, realPath, safeAbsolutePathInside, safePathInside } from "./safe-paths";
 import { getSetting, setSetting, settingsInitialized } from "./settings";
-import { isUnreachableStorageError, unlessAbsent } from "./storage-errors";
+import { isUnreachableStorageError, unlessAbsent, unlessUnreachable } from "./storage-errors";
 import { displayPathUnderHome } from "./storage-volumes";
 
 /** The real path of a folder the user chose, or null for the data home. */
@@ -96,13 +96,11 @@ export function createStoreRoot(options: StoreRootOptions) {
   const unresolvedRootForStorageBase = (base: StorageBase) =>
     base === null ? defaultRootAbs() : join(base, rootRel);
 
-  /** Follows links as `rootForStorageBase` does, but creates nothing and bears a missing drive. */
-  function unmaterializedRootForStorageBase(base: StorageBase) {
+  /** Follows links as `rootForStorageBase` does, but creates nothing. Null while the drive is away. */
+  function unmaterializedRootForStorageBase(base: StorageBase): string | null {
     if (base === null) return realBoundaryPath(rootRel);
-    const realBase = unlessAbsent(() => realPath(base));
-    return realBase === null
-      ? join(base, rootRel)
-      : safeAbsolutePathInside(realBase, join(realBase, rootRel));
+    const realBase = unlessUnreachable(() => realPath(base));
+    return realBase && safeAbsolutePathInside(realBase, join(realBase, rootRel));
   }
 
   const activeStorageBase = () => storedBase(activeKey);

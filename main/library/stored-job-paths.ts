@@ -1,0 +1,64 @@
+import { sep } from "node:path";
+import { and, eq, isNotNull, or, sql } from "drizzle-orm";
+import { getDb } from "../database";
+import { inferenceJobs } from "../db/schema";
+import { StorageRelocationPersistenceError } from "../storage/relocation-errors";
+import type { UndoRewrite } from "../storage/storage-descriptor";
+import { rebaseLibraryPath } from "./storage-root";
+
+const ROWS_PER_STATEMENT = 5000;
+
+const { id, outputPath, tempOutputPath, status } = inferenceJobs;
+
+/** Lets the jobs' paths follow the library. Running it twice changes nothing the second time. */
+export async function rebaseStoredJobPaths(
+  destinationRoot: string,
+  sourceRoot: string,
+): Promise<UndoRewrite> {
+  await rewriteJobPaths(sourceRoot, destinationRoot);
+  return () => rewriteJobPaths(destinationRoot, sourceRoot);
+}
+
+/** Whether any job names a file under the root; with `completed`, any that has made its audio. */
+export async function hasJobPathsInside(root: string, { completed = false } = {}) {
+  const prefix = root + sep;
+  const rows = await getDb()
+    .select({ id })
+    .from(inferenceJobs)
+    .where(
+      and(
+        sql`(starts_with(${outputPath}, ${prefix}) OR starts_with(${tempOutputPath}, ${prefix}))`,
+        completed ? eq(status, "completed") : undefined,
+      ),
+    )
+    .limit(1);
+  return rows.length > 0;
+}
+
+async function rewriteJobPaths(fromRoot: string, toRoot: string) {
+  try {
+    await getDb().transaction(async (tx) => {
+      const rows = await tx
+        .select({ id, outputPath, tempOutputPath })
+        .from(inferenceJobs)
+        .where(or(isNotNull(outputPath), isNotNull(tempOutputPath)));
+      const changes = rows.flatMap((row) => {
+        const output = rebaseLibraryPath(row.outputPath, fromRoot, toRoot);
+        const temp = rebaseLibraryPath(row.tempOutputPath, fromRoot, toRoot);
+        const isUnchanged = output === row.outputPath && temp === row.tempOutputPath;
+        return isUnchanged ? [] : [{ id: row.id, output, temp }];
+      });
+
+      for (let start = 0; start < changes.length; start += ROWS_PER_STATEMENT) {
+        const batch = JSON.stringify(changes.slice(start, start + ROWS_PER_STATEMENT));
+        await tx.execute(sql`
+          UPDATE inference_jobs
+          SET output_path = change.output, temp_output_path = change.temp, updated_at = now()
+          FROM jsonb_to_recordset(${batch}::text::jsonb) AS change(id uuid, output text, temp text)
+          WHERE inference_jobs.id = change.id`);
+      }
+    });
+  } catch (error) {
+    throw new StorageRelocationPersistenceError("library", error);
+  }
+}
