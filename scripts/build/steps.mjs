@@ -14,8 +14,8 @@ import {
 } from "./locations.mjs";
 import { PROGRAMS, SHIPPED_FILES } from "./programs.mjs";
 
-/** Finds its WebAssembly files beside its own code, so it is shipped whole and not bundled. */
-const DATABASE_ENGINE = "@electric-sql/pglite";
+/** These find their WebAssembly files beside their own code, so they are shipped, not bundled. */
+const DATABASE_PACKAGES = ["@electric-sql/pglite", "@electric-sql/pglite-pgvector"];
 
 /** @type {import("esbuild").BuildOptions} */
 const FOR_NODE = {
@@ -79,13 +79,14 @@ async function buildHost() {
     // The MCP helper starts from the same entry, and must not pay for the host's code.
     splitting: true,
     chunkNames: "chunks/[name]-[hash]",
-    external: [DATABASE_ENGINE],
+    external: DATABASE_PACKAGES,
   });
-  const engine = `node_modules/${DATABASE_ENGINE}`;
-  cpSync(fromRoot(engine), join(app, engine), {
-    recursive: true,
-    filter: (path) => !/\.(map|tar\.gz|c?ts)$/.test(path),
-  });
+  for (const name of DATABASE_PACKAGES) {
+    cpSync(fromRoot(`node_modules/${name}`), join(app, "node_modules", name), {
+      recursive: true,
+      filter: (path) => !/\.(map|c?ts)$/.test(path),
+    });
+  }
   writeFileSync(join(app, "package.json"), '{ "type": "module" }\n');
   for (const executable of [EXECUTABLE, MCP_EXECUTABLE]) {
     const variables = { TOLMIRA_EXECUTABLE: executable, TOLMIRA_RESOURCES: RESOURCES };
