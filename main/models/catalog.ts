@@ -2,6 +2,7 @@ import type { ModelDescription, ModelIntent } from "../../shared/models";
 import { MUSIC_MODELS } from "./catalog-entries/music";
 import { PROMPT_MODELS } from "./catalog-entries/prompts";
 import { SPEECH_MODELS } from "./catalog-entries/speech";
+import { DownloadError } from "./download-error";
 
 export interface CatalogModel extends ModelDescription {
   /** Free space that the model root must have before a download begins. */
@@ -39,6 +40,12 @@ export const CATALOG: readonly CatalogModel[] = [
 
 export function getCatalogModel(id: string): CatalogModel | undefined {
   return CATALOG.find((model) => model.id === id);
+}
+
+export function requireCatalogModel(modelId: string) {
+  const model = getCatalogModel(modelId);
+  if (!model) throw new DownloadError(`Unknown model: ${modelId}`, "not_found");
+  return model;
 }
 
 /** Whether a file of the source's repository belongs to the package. Exclusions win. */

@@ -3,6 +3,9 @@ import type { ModelId } from "../../shared/models";
 // The register of what is changing the model store right now. Everything here is synchronous, so
 // whoever tests and reserves in one step can't be overtaken.
 
+/** What to tell the user when a reservation is refused. */
+export const MODEL_STORAGE_BUSY = "Another model storage operation is already in progress.";
+
 const mutations: { modelId: ModelId; destructive: boolean }[] = [];
 let relocating = false;
 

@@ -1,4 +1,4 @@
-import { mkdtempSync, realpathSync, rmSync } from "node:fs";
+import { cpSync, existsSync, mkdtempSync, realpathSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect } from "vitest";
@@ -9,7 +9,14 @@ const home = realpathSync.native(mkdtempSync(join(tmpdir(), "tolmira-home-")));
 process.env.HOME = home;
 process.env.XDG_CONFIG_HOME = join(home, ".config");
 
+// What the build would ship, except that the model lock is always the stand-in's.
+const resources = mkdtempSync(join(tmpdir(), "tolmira-resources-"));
+if (existsSync("resources")) cpSync("resources", resources, { recursive: true });
+cpSync("platform/model-hub/model-lock.json", join(resources, "model-lock.json"));
+cpSync("platform/machine/m5-max-64gb.json", join(resources, "machine", "profile.json"));
+process.env.TOLMIRA_RESOURCES = resources;
+
 afterAll(() => {
-  rmSync(home, { recursive: true, force: true });
+  for (const folder of [home, resources]) rmSync(folder, { recursive: true, force: true });
   expect(runningChildNames(), "child processes left running").toEqual([]);
 });

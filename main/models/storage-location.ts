@@ -1,0 +1,78 @@
+import {
+  activeLibraryStorageBase,
+  unresolvedLibraryRootForStorageBase,
+} from "../library/storage-root";
+import { StorageLocationError } from "../storage/relocation-errors";
+import { setSettings, syncSettingsToDisk } from "../storage/settings";
+import type { StorageLocationDescriptor } from "../storage/storage-descriptor";
+import { createStorageLocationController } from "../storage/storage-location-controller";
+import { displayPathUnderHome } from "../storage/storage-volumes";
+import { modelInstaller } from "./download-manager";
+import { assertModelStorageHardLinks, ModelStorageHardLinksRequiredError } from "./hard-link-probe";
+import { modelUsers } from "./model-users";
+import {
+  MODEL_STORAGE_BUSY,
+  releaseModelStorageRelocation,
+  reserveModelStorageRelocation,
+} from "./mutation-guard";
+import { ModelStorageUnavailableError, modelRoot } from "./storage-root";
+
+/**
+ * Describes the model store to the relocation engine. Nothing outside the store holds a path into
+ * it, so a move needs no journal and rewrites nothing.
+ */
+export function createModelStorageLocation({
+  installer = modelInstaller,
+  users = modelUsers,
+  assertHardLinks = assertModelStorageHardLinks,
+} = {}) {
+  const descriptor: StorageLocationDescriptor = {
+    noun: "model",
+    cleanupSubject: "Models are",
+    stagingPrefix: ".Models.moving-",
+    defaultRootAbs: modelRoot.defaultRootAbs,
+    rootForStorageBase: modelRoot.rootForStorageBase,
+    commitLocations(preferred, active) {
+      setSettings({ modelStorageLocation: preferred, activeModelStorageLocation: active });
+    },
+    syncPersistence: syncSettingsToDisk,
+    reuseMatchingCopy: true,
+    validateDestination(base) {
+      try {
+        assertHardLinks(modelRoot.rootForStorageBase(base));
+      } catch (error) {
+        if (!(error instanceof ModelStorageHardLinksRequiredError)) throw error;
+        throw new StorageLocationError(error.message, "validation");
+      }
+    },
+    beforeMove: () => users.stopSidecar(),
+    otherStorageRoots: () => [
+      { noun: "library", root: unresolvedLibraryRootForStorageBase(activeLibraryStorageBase()) },
+    ],
+    displayPath: displayPathUnderHome,
+  };
+
+  return createStorageLocationController({
+    ...modelRoot,
+    descriptor,
+    reserveRelocation: reserveModelStorageRelocation,
+    releaseRelocation: releaseModelStorageRelocation,
+    busyMessage: MODEL_STORAGE_BUSY,
+    async assertIdle() {
+      if (installer.hasActiveModelInstall()) {
+        throw busy("Wait for model downloads to finish or cancel them");
+      }
+      if (users.isLive()) throw busy("Stop the live instrument");
+      if (await users.isGenerating())
+        throw busy("Wait for generation jobs to finish or cancel them");
+    },
+    isUnavailableError: (error) => error instanceof ModelStorageUnavailableError,
+    measureLabel: "Measuring model storage",
+  });
+}
+
+export const modelStorageLocation = createModelStorageLocation();
+
+function busy(request: string) {
+  return new StorageLocationError(`${request} before changing model storage.`, "busy");
+}
