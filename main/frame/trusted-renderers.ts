@@ -19,7 +19,7 @@ export const MAIN_RENDERER_ROLES: RendererRoles = new Set(["main"]);
 export const INSTRUMENT_RENDERER_ROLES: RendererRoles = new Set(
   INSTRUMENT_IDS.map((id) => `instrument:${id}` as const),
 );
-export const API_RENDERER_ROLES: RendererRoles = new Set([
+export const API_RENDERER_ROLES: RendererRoles = new Set<RendererRole>([
   "main",
   "feedback",
   ...INSTRUMENT_RENDERER_ROLES,

@@ -1,0 +1,61 @@
+import { ipcRenderer } from "#desktop/bridge";
+import type { MainWindowLeaveHandler, MainWindowLeaveIntent, Unsubscribe } from "../shared/bridge";
+import { CHANNELS, instrumentCloseChannels } from "../shared/bridge-channels";
+import type { InstrumentId } from "../shared/instruments";
+import { subscribe } from "./host-messages";
+
+const REQUEST_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
+
+/**
+ * Answers the host's leave requests from now on, so that a page which never gets as far as
+ * subscribing can still be left. Gives the function through which the page subscribes.
+ */
+export function answerLeaveRequests(): (handler: MainWindowLeaveHandler) => Unsubscribe {
+  const mainWindowLeaveSubscriptions = new Set<{ handler: MainWindowLeaveHandler }>();
+  let lastRequestId: string | undefined;
+
+  async function mayLeave(intent: MainWindowLeaveIntent) {
+    const newest = [...mainWindowLeaveSubscriptions].at(-1);
+    try {
+      return !newest || (await newest.handler(intent)) === true;
+    } catch {
+      return false;
+    }
+  }
+
+  subscribe(CHANNELS.leaveRequested, async (requestId, intent) => {
+    if (!isRequestId(requestId) || (intent !== "window" && intent !== "quit")) return;
+    // The host repeats its request when a document has loaded, which may have heard it already.
+    if (requestId === lastRequestId) return;
+    lastRequestId = requestId;
+    ipcRenderer.send(CHANNELS.leaveDecision, requestId, await mayLeave(intent));
+  });
+
+  return (handler) => {
+    const subscriber = { handler };
+    mainWindowLeaveSubscriptions.add(subscriber);
+    return () => {
+      mainWindowLeaveSubscriptions.delete(subscriber);
+    };
+  };
+}
+
+/** The bridge member through which an instrument page saves its changes before it is closed. */
+export function flushBeforeClose(id: InstrumentId): (flush: () => unknown) => Unsubscribe {
+  const channels = instrumentCloseChannels(id);
+  return (flush) =>
+    subscribe(channels.flush, async (requestId) => {
+      if (!isRequestId(requestId)) return;
+      let flushed = true;
+      try {
+        await flush();
+      } catch {
+        flushed = false;
+      }
+      ipcRenderer.send(channels.flushComplete, requestId, flushed);
+    });
+}
+
+function isRequestId(value: unknown): value is string {
+  return typeof value === "string" && REQUEST_ID.test(value);
+}

@@ -1,0 +1,35 @@
+import type { LocalApiServerOptions } from "../frame/server";
+import type { McpRuntime } from "../mcp/runtime";
+import type { UpdateController } from "../services/app-updater";
+import { inferenceRouter } from "./inference";
+import { modelsRouter } from "./models";
+import { notificationsRouter } from "./notifications";
+import { onboardingRouter } from "./onboarding";
+import { samplesRouter } from "./samples";
+import { settingsRouter } from "./settings";
+import { soundFxRouter } from "./sound-fx";
+import { systemRouter } from "./system";
+import { tagsRouter } from "./tags";
+import { tonesRouter } from "./tones";
+import { createUpdatesRouter } from "./updates";
+
+/** The areas of the local API. One below another's path must stand before it. */
+export function apiRouters(
+  updater: UpdateController,
+  mcp: McpRuntime | null,
+): LocalApiServerOptions["routers"] {
+  return {
+    "/api/onboarding": onboardingRouter,
+    ...(mcp && { "/api/settings/mcp": mcp.settingsRouter }),
+    "/api/settings": settingsRouter,
+    "/api/updates": createUpdatesRouter(updater),
+    "/api/models": modelsRouter,
+    "/api/notifications": notificationsRouter,
+    "/api/tags": tagsRouter,
+    "/api/samples": samplesRouter,
+    "/api/sound-fx": soundFxRouter,
+    "/api/tones": tonesRouter,
+    "/api/inference": inferenceRouter,
+    "/api/system": systemRouter,
+  };
+}

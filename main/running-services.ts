@@ -1,0 +1,19 @@
+import type { RuntimeDiagnostics } from "./frame/runtime-diagnostics";
+import type { LocalApiServer } from "./frame/server";
+import type { McpRuntime } from "./mcp/runtime";
+import type { UpdateController } from "./services/app-updater";
+
+export interface RunningServices {
+  runtimeDiagnostics?: RuntimeDiagnostics | null;
+  appUpdater?: UpdateController;
+  stopNativeNotifications?: () => Promise<void>;
+  inferenceInitialized?: boolean;
+  mcpRuntime?: McpRuntime | null;
+  localServer?: LocalApiServer;
+}
+
+/**
+ * What start-up has started so far. Shutdown takes out what it has stopped, so that it can begin
+ * at any point of a start and go on after a failed attempt.
+ */
+export const running: RunningServices = {};

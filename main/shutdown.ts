@@ -1,0 +1,115 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { clearProjectImageSelections } from "./collections/project-storage";
+import { closeDatabase, hasDatabaseHandle } from "./database";
+import { EXPORTERS } from "./exports/exporters";
+import { applicationState } from "./frame/application-state";
+import { reportDiagnosticError } from "./frame/diagnostics";
+import { secondaryWindows } from "./frame/secondary-windows";
+import { destroyAllTrustedRenderers } from "./frame/trusted-renderers";
+import { shutdownInferenceService } from "./inference/generate-service";
+import { beginLiveInferenceClose, emergencyStopLiveInference } from "./inference/live/live-session";
+import { abortSidecarStart, stopSidecar } from "./inference/sidecar/sidecar";
+import { forgetInstrumentWindows, openInstrumentWindows } from "./instruments/instrument-windows";
+import { libraryStorageLocation } from "./library/storage-location";
+import { shutdownModelDownloads } from "./models/download-manager";
+import { onboarding } from "./models/onboarding";
+import { modelStorageLocation } from "./models/storage-location";
+import { forgetMenuStates } from "./native/menu-state";
+import { running } from "./running-services";
+import { SHUTDOWN_RETRY_MS } from "./safe-quit";
+import { type ShutdownDependencies, shutdownApplicationServices } from "./shutdown-steps";
+import { startupLifecycle } from "./startup-lifecycle";
+
+/** Closes every door at once. From here on the application only ends. */
+export function prepareShutdown() {
+  if (applicationState.applicationShuttingDown) return;
+  applicationState.applicationShuttingDown = true;
+  startupLifecycle.requestShutdown();
+  running.mcpRuntime?.quiesce();
+  beginLiveInferenceClose();
+}
+
+/** One attempt. After a failure it can be called again, and skips what has stopped. */
+export async function shutdownApplication() {
+  prepareShutdown();
+  for (const exporter of EXPORTERS) exporter.beginShutdown();
+  await flushRenderersBeforeShutdownBestEffort();
+  await shutdownApplicationServices(
+    { inferenceInitialized: !!running.inferenceInitialized, serverBound: !!running.localServer },
+    steps,
+  );
+  await running.runtimeDiagnostics?.stop();
+}
+
+/** Tries for as long as it takes, and reports each failed attempt under `context`. */
+export async function shutdownUntilSafe(context: string) {
+  for (;;) {
+    try {
+      return await shutdownApplication();
+    } catch (error) {
+      reportDiagnosticError(context, error);
+      await sleep(SHUTDOWN_RETRY_MS);
+    }
+  }
+}
+
+const steps: ShutdownDependencies = {
+  async quiesceServer() {
+    running.mcpRuntime?.quiesce();
+    // A status request may be waiting for the sidecar to start, which can take minutes.
+    abortSidecarStart();
+    await running.localServer?.quiesce();
+  },
+
+  shutdownExports: () => Promise.all(EXPORTERS.map((exporter) => exporter.shutdown())),
+
+  async shutdownDownloads() {
+    // The runtime holds none of the user's work, so its trouble is no reason to stay open.
+    await running.mcpRuntime
+      ?.close()
+      .catch((error) => reportDiagnosticError("Closing the MCP runtime", error));
+    await running.appUpdater?.stop();
+    await modelStorageLocation.waitForRelocation();
+    await libraryStorageLocation.waitForRelocation();
+    await onboarding.shutdown();
+    await shutdownModelDownloads();
+  },
+
+  async shutdownInference() {
+    await shutdownInferenceService();
+    running.inferenceInitialized = false;
+  },
+
+  stopLiveInference: emergencyStopLiveInference,
+  stopSidecar,
+  hasDatabaseHandle,
+
+  async closeDatabase() {
+    await running.stopNativeNotifications?.();
+    running.stopNativeNotifications = undefined;
+    await closeDatabase();
+  },
+
+  disableRenderer() {
+    clearProjectImageSelections();
+    applicationState.applicationRendererUrl = null;
+    applicationState.mainWindow = null;
+    forgetInstrumentWindows();
+    secondaryWindows.destroyAll();
+    forgetMenuStates();
+    destroyAllTrustedRenderers();
+  },
+
+  async closeServer() {
+    await running.localServer?.close();
+    running.localServer = undefined;
+  },
+};
+
+async function flushRenderersBeforeShutdownBestEffort() {
+  for (const { title, flush } of openInstrumentWindows()) {
+    await flush().catch((error) =>
+      reportDiagnosticError(`Flushing ${title} before application shutdown`, error),
+    );
+  }
+}

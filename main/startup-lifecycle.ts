@@ -1,0 +1,40 @@
+export class StartupCancelledError extends Error {
+  override name = "StartupCancelledError";
+
+  constructor() {
+    super("Application startup was cancelled by shutdown");
+  }
+}
+
+/** Keeps start-up and shutdown apart: the one ends at a checkpoint before the other begins. */
+export class ApplicationStartupLifecycle {
+  #shutdownRequested = false;
+  #startup: Promise<void> | undefined;
+
+  get isShutdownRequested() {
+    return this.#shutdownRequested;
+  }
+
+  requestShutdown() {
+    this.#shutdownRequested = true;
+  }
+
+  checkpoint() {
+    if (this.#shutdownRequested) throw new StartupCancelledError();
+  }
+
+  /** Runs the start-up once per process. */
+  start(operation: () => Promise<void>): Promise<void> {
+    if (!this.#startup) {
+      this.checkpoint();
+      this.#startup = operation();
+    }
+    return this.#startup;
+  }
+
+  async settle() {
+    await this.#startup;
+  }
+}
+
+export const startupLifecycle = new ApplicationStartupLifecycle();
