@@ -1,0 +1,90 @@
+import {
+  type AdvancedMusicInput,
+  MAX_TEMPO_BPM,
+  MIN_TEMPO_BPM,
+  type MusicalDirection,
+} from "../../shared/generated-audio-recipes";
+import { musicalKey } from "../../shared/musical-keys";
+import { integerParameter } from "../inference/stable-audio-parameters";
+import { type PromptSections, productionSections } from "./compiled-prompt";
+import {
+  boundedText,
+  durationBetween,
+  refuseAdvancedFields,
+  resolveProduction,
+  textList,
+  type Unchecked,
+} from "./recipe-fields";
+
+// What the kinds that make music have in common: key, tempo, genre and the rest of a direction.
+
+export const ADVANCED_MUSIC_FIELDS = [
+  "format",
+  "genre",
+  "subgenre",
+  "style",
+  "mood",
+  "instruments",
+  "production",
+  "recordingMedium",
+  "effects",
+  "seed",
+] as const;
+
+type MusicInput = AdvancedMusicInput &
+  Record<"mode" | "durationSeconds" | "tempoBpm" | "musicalKey", unknown>;
+
+interface MusicRules {
+  minSeconds: number;
+  maxSeconds: number;
+  defaultFormat: string;
+  fallbackSeed: number;
+}
+
+/** The members of a recipe from its duration to its seed. The first broken rule is the refusal. */
+export function resolveMusic(input: Unchecked<MusicInput>, rules: MusicRules) {
+  const key = musicalKey(input.musicalKey);
+  refuseAdvancedFields(input, ADVANCED_MUSIC_FIELDS);
+  return {
+    durationSeconds: durationBetween(input.durationSeconds, rules.minSeconds, rules.maxSeconds),
+    format: boundedText("format", input.format) ?? rules.defaultFormat,
+    genre: boundedText("genre", input.genre),
+    subgenre: boundedText("subgenre", input.subgenre),
+    style: boundedText("style", input.style),
+    mood: boundedText("mood", input.mood),
+    tempoBpm: integerParameter("tempoBpm", input.tempoBpm, MIN_TEMPO_BPM, MAX_TEMPO_BPM),
+    musicalKey: key,
+    instruments: textList("instruments", input.instruments),
+    ...resolveProduction(input, rules.fallbackSeed),
+  };
+}
+
+/** The sections that follow the user's own words. */
+export function musicalSections(direction: MusicalDirection): PromptSections {
+  return {
+    Genre: direction.genre,
+    Subgenre: direction.subgenre,
+    Style: direction.style,
+    Instruments: direction.instruments,
+    ...productionSections(direction),
+    "Musical Key": direction.musicalKey,
+    BPM: direction.tempoBpm,
+  };
+}
+
+/** A stored direction, its members in the order of the recipe. */
+export function musicalDirectionOf(row: MusicalDirection): MusicalDirection {
+  return {
+    format: row.format,
+    genre: row.genre,
+    subgenre: row.subgenre,
+    style: row.style,
+    mood: row.mood,
+    tempoBpm: row.tempoBpm,
+    musicalKey: row.musicalKey,
+    instruments: row.instruments,
+    production: row.production,
+    recordingMedium: row.recordingMedium,
+    effects: row.effects,
+  };
+}

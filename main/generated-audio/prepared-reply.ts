@@ -1,0 +1,46 @@
+import { MAX_PROJECT_TAGS } from "../../shared/generated-audio";
+import { isRecord } from "../../shared/guards";
+import type { GeneratedAudioKind } from "./kind";
+import { normalizeTitle } from "./project-edits";
+import { normalizePrompt } from "./recipe-fields";
+import { type NormalizedTagName, sameTagAs, type TagService } from "./tags";
+
+/** What is usable of the language model's reply. */
+export interface PreparedReply {
+  title: string | null;
+  prompt: string | null;
+  tags: NormalizedTagName[];
+}
+
+/** Reads the one JSON object in a reply, whatever fence or prose stands around it. */
+export function parsePreparedReply(
+  { texts, tags }: Pick<GeneratedAudioKind, "texts" | "tags">,
+  text: string,
+): PreparedReply | null {
+  const json = text.slice(text.indexOf("{"), text.lastIndexOf("}") + 1);
+  const reply: unknown = unlessRefused(() => JSON.parse(json));
+  if (!isRecord(reply)) return null;
+
+  const { title, prompt } = reply;
+  return {
+    title: typeof title === "string" ? unlessRefused(() => normalizeTitle(texts, title)) : null,
+    prompt: unlessRefused(() => normalizePrompt(prompt)),
+    tags: tags && Array.isArray(reply.tags) ? usableTags(tags, reply.tags) : [],
+  };
+}
+
+/** Null in place of a refusal: what the model proposes is taken or left, never an error. */
+export function unlessRefused<T>(judge: () => T) {
+  try {
+    return judge();
+  } catch {
+    return null;
+  }
+}
+
+function usableTags(tags: TagService, proposed: unknown[]) {
+  return proposed
+    .flatMap((name) => unlessRefused(() => tags.normalizeName(name)) ?? [])
+    .filter((name, index, names) => names.findIndex(sameTagAs(name)) === index)
+    .slice(0, MAX_PROJECT_TAGS);
+}

@@ -1,0 +1,99 @@
+import { eq } from "drizzle-orm";
+import { type Database, getDb } from "../database";
+import { withGeneratedArtifactLocks } from "../inference/generated-artifact-lock";
+import { isAudioJob } from "../inference/jobs/job-rows";
+import { ensureLibraryIsReady } from "../inference/library-gate";
+import { withTombstones } from "../inference/tombstones";
+import { waveformPeaksPathForAudio } from "../inference/waveform-peaks";
+import { withLibraryWrite } from "../library/relocation-guard";
+import type { GeneratedAudioKind } from "./kind";
+import { variationNotFound } from "./kind-texts";
+import { lockProject, touchProject } from "./project-edits";
+import { validatedOutputPath } from "./stored-audio-paths";
+import { hasActiveJob, inScope, type Scope, selectJobs } from "./variation-jobs";
+
+/**
+ * Deletes a project or one variation with its rows and files, whole or not at all. A project's last
+ * variation takes the project with it.
+ */
+export function deleteOwnership(kind: GeneratedAudioKind, request: Scope) {
+  return withLibraryWrite(`deleting ${kind.texts.item}s`, async () => {
+    await ensureLibraryIsReady();
+    // An export may hold a file's lock for minutes, and an open transaction stops every other
+    // query. So the locks are awaited first, and what was found before them is checked again.
+    for (let deleted = false; !deleted; ) {
+      const { outputs } = await planDeletion(kind, getDb(), request);
+      const locked = outputs.map(({ audioPath }) => audioPath);
+      deleted = await withGeneratedArtifactLocks(locked, () => deleteLocked(kind, request, locked));
+    }
+  });
+}
+
+/** False, with nothing done, when the deletion has gained audio whose lock is not held. */
+function deleteLocked(kind: GeneratedAudioKind, request: Scope, lockedPaths: string[]) {
+  const { noun, ProjectError } = kind.texts;
+  const notRegular = `Stored ${noun} audio artifacts must be regular files.`;
+  const options = {
+    scope: `Removing ${noun} deletion tombstone`,
+    notRegularError: () => new ProjectError(409, notRegular, "invalid_audio_artifact"),
+  };
+  return withTombstones(options, (moveAside) =>
+    getDb().transaction(async (tx) => {
+      const { scope, outputs } = await planDeletion(kind, tx, request);
+      if (!outputs.every(({ audioPath }) => lockedPaths.includes(audioPath))) return false;
+      moveAside(outputs.map(({ files }) => files));
+      await deleteRows(kind, tx, scope);
+      return true;
+    }),
+  );
+}
+
+/** What would go, or the refusal. */
+async function planDeletion(kind: GeneratedAudioKind, db: Database, request: Scope) {
+  await lockProject(kind, db, request.projectId);
+  const scope = await resolveScope(kind, db, request);
+  if (await hasActiveJob(kind, scope, db)) {
+    const { noun, code, ProjectError } = kind.texts;
+    const message = `Stop active ${noun} work before deleting it.`;
+    throw new ProjectError(409, message, `${code}_workflow_active`);
+  }
+
+  const audioJobs = await selectJobs(kind, scope, isAudioJob, db);
+  const outputs = audioJobs.flatMap(({ id, modelId, outputPath }) => {
+    if (outputPath === null) return [];
+    const audioPath = validatedOutputPath(kind, { id, modelId, outputPath });
+    const sideFiles = kind.sideFiles?.(audioPath, modelId) ?? [];
+    return { audioPath, files: [audioPath, waveformPeaksPathForAudio(audioPath), ...sideFiles] };
+  });
+  return { scope, outputs };
+}
+
+async function resolveScope(
+  kind: GeneratedAudioKind,
+  db: Database,
+  request: Scope,
+): Promise<Scope> {
+  if (request.variationId === undefined) return request;
+  const { variations, texts } = kind;
+  const [variation] = await db
+    .select({ isOfficial: variations.isOfficial })
+    .from(variations)
+    .where(inScope(kind, request));
+  if (!variation) throw variationNotFound(texts);
+  if (variation.isOfficial) {
+    const message = "Promote another completed variation before deleting the official variation.";
+    throw new texts.ProjectError(409, message, "official_variation");
+  }
+  const project = { projectId: request.projectId };
+  return (await db.$count(variations, inScope(kind, project))) === 1 ? project : request;
+}
+
+/** Jobs, tag links, memberships and playlist entries follow by the schema's cascades. */
+async function deleteRows(kind: GeneratedAudioKind, tx: Database, scope: Scope) {
+  if (scope.variationId === undefined) {
+    await tx.delete(kind.projects).where(eq(kind.projects.id, scope.projectId));
+  } else {
+    await tx.delete(kind.variations).where(inScope(kind, scope));
+    await touchProject(kind, tx, scope.projectId);
+  }
+}

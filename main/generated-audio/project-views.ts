@@ -1,0 +1,229 @@
+import { count, desc, eq, getTableColumns, sql } from "drizzle-orm";
+import { alias } from "drizzle-orm/pg-core";
+import type { GeneratedAudioTagRef } from "../../shared/generated-audio";
+import type { GeneratedAudioProjectView, VariationAudio } from "../../shared/generated-audio-views";
+import { isRecord } from "../../shared/guards";
+import type { InferenceJobStatus } from "../../shared/inference";
+import { getDb } from "../database";
+import { inferenceJobs as jobs, type ProjectTable } from "../db/schema";
+import { isAudioJob } from "../inference/jobs/job-rows";
+import { toPublicInferenceError } from "../inference/jobs/public-job";
+import type { GeneratedAudioKind, JobRow, KindTypes, VariationRow } from "./kind";
+import { isCompletedAudioJob, isPreparationJob, ofLatestJob } from "./variation-jobs";
+
+export type ProjectView<T extends KindTypes> = GeneratedAudioProjectView<
+  T["summary"],
+  T["variation"]
+>;
+
+/** One project with all its variations, in two statements. */
+export async function getProject<T extends KindTypes>(
+  kind: GeneratedAudioKind<T>,
+  projectId: string,
+): Promise<ProjectView<T> | null> {
+  const [[found], takes] = await Promise.all([
+    selectProject(kind, projectId),
+    selectTakes(kind, projectId),
+  ]);
+  if (!found) return null;
+
+  const variations = takes.map((take) => variationView(kind, take));
+  const official = takes.find((take) => take.row.isOfficial);
+  const preview = official ?? takes.at(-1);
+  const summary = summaryView(kind, {
+    ...found,
+    officialVariationId: official?.row.id ?? null,
+    latestVariationId: variations.at(-1)?.id ?? null,
+    preview: preview?.row ?? null,
+    completedJobId: preview?.completedJobId ?? null,
+    tempoBpm: preview?.job.tempoBpm ?? null,
+    status: variations.at(-1)?.status ?? null,
+    variationCount: variations.length,
+  });
+  return { ...summary, variations };
+}
+
+/** The whole library of a kind in one statement, the most recently changed project first. */
+export async function listProjects<T extends KindTypes>(kind: GeneratedAudioKind<T>) {
+  const summaries = await selectSummaries(kind);
+  return summaries.map((facts) => summaryView(kind, facts));
+}
+
+interface SummaryFacts {
+  project: ProjectTable["$inferSelect"];
+  tags: GeneratedAudioTagRef[] | null;
+  officialVariationId: string | null;
+  latestVariationId: string | null;
+  preview: (AudioColumns & { id: string | null }) | null;
+  completedJobId: string | null;
+  tempoBpm: number | null;
+  status: InferenceJobStatus | null;
+  variationCount: number | null;
+}
+
+type AudioColumns = Pick<
+  VariationRow,
+  Exclude<keyof VariationAudio, "trim"> | "trimStartFrame" | "trimEndFrame"
+>;
+
+type Take = Awaited<ReturnType<typeof selectTakes>>[number];
+
+function projectSelection({ projects, tags }: GeneratedAudioKind) {
+  return { project: projects, tags: tags?.ofProject(projects.id) ?? sql<null>`null` };
+}
+
+function selectProject(kind: GeneratedAudioKind, projectId: string) {
+  return getDb()
+    .select(projectSelection(kind))
+    .from(kind.projects)
+    .where(eq(kind.projects.id, projectId));
+}
+
+function selectTakes(kind: GeneratedAudioKind, projectId: string) {
+  const { variations } = kind;
+  const preparation = alias(jobs, "preparation");
+  return getDb()
+    .select({
+      row: variations,
+      job: jobs,
+      preparation: {
+        id: preparation.id,
+        status: preparation.status,
+        progress: preparation.progress,
+      },
+      completedJobId: ofLatestJob(kind, jobs.id, variations.id, isCompletedAudioJob),
+    })
+    .from(variations)
+    .innerJoin(jobs, eq(jobs.id, ofLatestJob(kind, jobs.id, variations.id, isAudioJob)))
+    .leftJoin(
+      preparation,
+      eq(preparation.id, ofLatestJob(kind, jobs.id, variations.id, isPreparationJob)),
+    )
+    .where(eq(variations.projectId, projectId))
+    .orderBy(variations.ordinal);
+}
+
+function selectSummaries(kind: GeneratedAudioKind) {
+  const { projects, variations } = kind;
+  // Worked out for all projects at once, which is quicker than look-ups per project.
+  const takes = getDb()
+    .select({
+      projectId: variations.projectId,
+      count: count().as("count"),
+      latestId:
+        sql<string>`(array_agg(${variations.id} order by ${variations.ordinal} desc))[1]`.as(
+          "latest_id",
+        ),
+      officialId: sql<
+        string | null
+      >`(array_agg(${variations.id}) filter (where ${variations.isOfficial}))[1]`.as("official_id"),
+    })
+    .from(variations)
+    .groupBy(variations.projectId)
+    .as("takes");
+  const columns = getTableColumns(variations);
+  return getDb()
+    .select({
+      ...projectSelection(kind),
+      officialVariationId: takes.officialId,
+      latestVariationId: takes.latestId,
+      preview: {
+        id: variations.id,
+        sourceSampleRateHz: variations.sourceSampleRateHz,
+        sourceChannelCount: variations.sourceChannelCount,
+        sourceFrameCount: variations.sourceFrameCount,
+        trimStartFrame: variations.trimStartFrame,
+        trimEndFrame: variations.trimEndFrame,
+        ...pick(columns, kind.previewColumns),
+      },
+      completedJobId: ofLatestJob(kind, jobs.id, variations.id, isCompletedAudioJob),
+      tempoBpm:
+        "tempoBpm" in columns
+          ? ofLatestJob(kind, jobs.tempoBpm, variations.id, isAudioJob)
+          : sql<null>`null`,
+      status: ofLatestJob(kind, jobs.status, takes.latestId, isAudioJob),
+      variationCount: takes.count,
+    })
+    .from(projects)
+    .leftJoin(takes, eq(takes.projectId, projects.id))
+    .leftJoin(variations, eq(variations.id, sql`coalesce(${takes.officialId}, ${takes.latestId})`))
+    .orderBy(desc(projects.updatedAt), desc(projects.id));
+}
+
+function summaryView<T extends KindTypes>(kind: GeneratedAudioKind<T>, facts: SummaryFacts) {
+  const { project, preview } = facts;
+  const previewVariation = preview?.id
+    ? {
+        id: preview.id,
+        ...pick(preview, kind.previewColumns),
+        completedGenerationJobId: facts.completedJobId,
+        ...audioView(preview),
+      }
+    : null;
+  return kind.summaryView({
+    head: {
+      id: project.id,
+      title: project.title,
+      initialUserPrompt: project.initialUserPrompt,
+      officialVariationId: facts.officialVariationId,
+      latestVariationId: facts.latestVariationId,
+      previewVariation,
+    },
+    tempoBpm: facts.tempoBpm,
+    state: { status: facts.status ?? "empty", variationCount: facts.variationCount ?? 0 },
+    tags: facts.tags ?? [],
+    timestamps: timestampsView(project),
+  });
+}
+
+function variationView<T extends KindTypes>(
+  kind: GeneratedAudioKind<T>,
+  { row, job, preparation }: Take,
+) {
+  const reportedSeed = isRecord(job.result) ? job.result.seed : null;
+  const parts = {
+    state: {
+      ordinal: row.ordinal,
+      isOfficial: row.isOfficial,
+      ...audioView(row),
+      preparationJobId: preparation?.id ?? null,
+      preparationStatus: preparation?.status ?? null,
+      preparationProgress: preparation?.progress ?? null,
+      generationJobId: job.id,
+      retryOfJobId: job.retryOf,
+      status: shownStatus(job),
+      progress: job.progress,
+      prompt: job.prompt,
+      originalPrompt: job.originalPrompt,
+      modelId: row.modelId,
+      seconds: job.seconds,
+    },
+    seeds: { seed: job.seed, resolvedSeed: typeof reportedSeed === "number" ? reportedSeed : null },
+    outcome: { error: toPublicInferenceError(job), ...timestampsView(row) },
+  };
+  return kind.variationView(parts, row, job);
+}
+
+/** A request that Stability has accepted is being worked on, although its job waits in our queue. */
+function shownStatus({ status, executionBackend, providerRequestId }: JobRow) {
+  const submitted = executionBackend === "stability" && providerRequestId !== null;
+  return status === "queued" && submitted ? "running" : status;
+}
+
+function audioView(row: AudioColumns): VariationAudio {
+  const { trimStartFrame: startFrame, trimEndFrame: endFrame } = row;
+  return {
+    sourceSampleRateHz: row.sourceSampleRateHz,
+    sourceChannelCount: row.sourceChannelCount,
+    sourceFrameCount: row.sourceFrameCount,
+    trim: startFrame === null || endFrame === null ? null : { startFrame, endFrame },
+  };
+}
+
+function timestampsView({ createdAt, updatedAt }: { createdAt: Date; updatedAt: Date }) {
+  return { createdAt: createdAt.toISOString(), updatedAt: updatedAt.toISOString() };
+}
+
+function pick<T extends object>(source: T, keys: readonly string[]) {
+  return Object.fromEntries(keys.map((key) => [key, source[key as keyof T]]));
+}

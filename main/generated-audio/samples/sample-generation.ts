@@ -1,0 +1,58 @@
+import {
+  defaultSampleFormat,
+  MIN_DURATION_SECONDS,
+  MODEL_MAX_SECONDS,
+  type MusicalDirection,
+  SAMPLE_GENERATION_TYPES,
+  SAMPLE_MODEL_IDS,
+  type SampleRecipe,
+  type SampleWorkflowInput,
+} from "../../../shared/generated-audio-recipes";
+import { compilePrompt, PLAYBACK_LABELS } from "../compiled-prompt";
+import { musicalSections, resolveMusic } from "../musical-direction";
+import {
+  generationMode,
+  memberOf,
+  normalizePrompt,
+  playbackIntent,
+  type Unchecked,
+} from "../recipe-fields";
+import { SAMPLE_TEXTS } from "./sample-texts";
+
+export function resolveSampleRecipe(
+  input: Unchecked<SampleWorkflowInput>,
+  fallbackSeed: number,
+): SampleRecipe {
+  const mode = generationMode(input.mode);
+  const modelId = memberOf(
+    input.modelId,
+    SAMPLE_MODEL_IDS,
+    "modelId must identify a supported sample model",
+  );
+  const type = sampleGenerationType(input.type);
+  const intent = playbackIntent(input.playbackIntent);
+  const music = resolveMusic(input, {
+    minSeconds: MIN_DURATION_SECONDS,
+    maxSeconds: MODEL_MAX_SECONDS[modelId],
+    defaultFormat: defaultSampleFormat(type),
+    fallbackSeed,
+  });
+  return { mode, type, modelId, ...music, playbackIntent: intent };
+}
+
+export function compileSamplePrompt(
+  userPrompt: string,
+  recipe: MusicalDirection & Pick<SampleRecipe, "type" | "playbackIntent">,
+) {
+  return compilePrompt(SAMPLE_TEXTS.noun, {
+    TrackType: recipe.type === "music" ? "Music" : "Instrument",
+    Format: recipe.format,
+    Playback: PLAYBACK_LABELS[recipe.playbackIntent],
+    Prompt: normalizePrompt(userPrompt),
+    ...musicalSections(recipe),
+  });
+}
+
+export function sampleGenerationType(value: unknown) {
+  return memberOf(value, SAMPLE_GENERATION_TYPES, "type must be music or instrument");
+}

@@ -1,0 +1,57 @@
+import { InvalidRequestError } from "../../shared/errors";
+import { SAMPLE_MODEL_IDS } from "../../shared/generated-audio-recipes";
+import { isLyriaModelId, parseLyriaGenerationSettings } from "../../shared/lyria";
+import { musicalKey } from "../../shared/musical-keys";
+import { ADVANCED_MUSIC_FIELDS } from "../generated-audio/musical-direction";
+import { memberOf } from "../generated-audio/recipe-fields";
+import { sampleGenerationType } from "../generated-audio/samples/sample-generation";
+import { SAMPLE_KIND, startSampleWorkflow } from "../generated-audio/samples/sample-projects";
+import { SampleProjectError } from "../generated-audio/samples/sample-texts";
+import { createGeneratedAudioRouter } from "./generated-audio-router";
+import { readWorkflowBody, requireNumber, withModeFields } from "./workflow-request";
+
+export const samplesRouter = createGeneratedAudioRouter({
+  kind: SAMPLE_KIND,
+  start: (body, projectId) =>
+    startSampleWorkflow({ projectId, workflow: sampleWorkflowInputFromBody(body) }),
+});
+
+const UNSUPPORTED_BY_LYRIA = [
+  "seed",
+  "steps",
+  "cfg",
+  "negativePrompt",
+  "audioInputId",
+  "audioInputStrength",
+  "durationSeconds",
+  "length",
+];
+
+function sampleWorkflowInputFromBody(body: unknown) {
+  const { fields, modelId, prompt } = readWorkflowBody(SAMPLE_KIND, body, (id) =>
+    memberOf(id, SAMPLE_MODEL_IDS, "modelId must identify a supported Stable Audio sample model"),
+  );
+  const common = {
+    modelId,
+    prompt,
+    type: sampleGenerationType(fields.type),
+    ...(isLyriaModelId(modelId)
+      ? lyriaFields(fields)
+      : { durationSeconds: requireNumber("durationSeconds", fields.durationSeconds) }),
+    tempoBpm: requireNumber("tempoBpm", fields.tempoBpm),
+    musicalKey: musicalKey(fields.musicalKey),
+    playbackIntent: fields.playbackIntent,
+  };
+  return withModeFields(SAMPLE_KIND, fields, common, ADVANCED_MUSIC_FIELDS);
+}
+
+function lyriaFields(fields: Record<string, unknown>) {
+  const unsupported = UNSUPPORTED_BY_LYRIA.find((name) => (fields[name] ?? null) !== null);
+  if (unsupported) {
+    const message = `${unsupported} is not supported by Lyria; describe length in the prompt`;
+    throw new SampleProjectError(400, message, "invalid_lyria_request");
+  }
+  if (fields.qwenFill) throw new InvalidRequestError("qwenFill is not supported by Lyria");
+  // The duration stays a known field, because it may be sent as null.
+  return { durationSeconds: undefined, ...parseLyriaGenerationSettings(fields) };
+}

@@ -1,0 +1,33 @@
+import { normalizePrompt } from "../generated-audio/recipe-fields";
+import {
+  ADVANCED_SOUND_FX_FIELDS,
+  compileSoundFxPrompt,
+  resolveSoundFxRecipe,
+  soundFxModelId,
+} from "../generated-audio/sound-fx/sound-fx-generation";
+import { SOUND_FX_KIND, startSoundFxWorkflow } from "../generated-audio/sound-fx/sound-fx-projects";
+import { createGeneratedAudioRouter } from "./generated-audio-router";
+import { readWorkflowBody, requireNumber, withModeFields } from "./workflow-request";
+
+export const soundFxRouter = createGeneratedAudioRouter({
+  kind: SOUND_FX_KIND,
+  start: (body, projectId) =>
+    startSoundFxWorkflow({ projectId, workflow: soundFxWorkflowInputFromBody(body) }),
+  servesTagVocabulary: true,
+  explainsStreamFailures: true,
+});
+
+function soundFxWorkflowInputFromBody(body: unknown) {
+  const { fields, modelId, prompt } = readWorkflowBody(SOUND_FX_KIND, body, soundFxModelId);
+  const common = {
+    modelId,
+    prompt,
+    durationSeconds: requireNumber("durationSeconds", fields.durationSeconds),
+    playbackIntent: fields.playbackIntent,
+    style: fields.style,
+  };
+  const input = withModeFields(SOUND_FX_KIND, fields, common, ADVANCED_SOUND_FX_FIELDS);
+  // A dry run, so that every fault of the request is told before a missing model is.
+  compileSoundFxPrompt(normalizePrompt(prompt), resolveSoundFxRecipe(input, 0));
+  return input;
+}

@@ -1,0 +1,29 @@
+import { musicalKey } from "../../shared/musical-keys";
+import { TONE_GENERATION_TYPES } from "../../shared/tone-types";
+import { ADVANCED_MUSIC_FIELDS } from "../generated-audio/musical-direction";
+import { memberOf } from "../generated-audio/recipe-fields";
+import { toneModelId } from "../generated-audio/tones/tone-generation";
+import { startToneWorkflow, TONE_KIND } from "../generated-audio/tones/tone-projects";
+import { createGeneratedAudioRouter } from "./generated-audio-router";
+import { readWorkflowBody, requireNumber, withModeFields } from "./workflow-request";
+
+export const tonesRouter = createGeneratedAudioRouter({
+  kind: TONE_KIND,
+  start: (body, projectId) =>
+    startToneWorkflow({ projectId, workflow: toneWorkflowInputFromBody(body) }),
+});
+
+function toneWorkflowInputFromBody(body: unknown) {
+  const { fields, modelId, prompt } = readWorkflowBody(TONE_KIND, body, toneModelId);
+  const common = {
+    modelId,
+    prompt,
+    type: memberOf(fields.type, TONE_GENERATION_TYPES, "type must identify a supported tone type"),
+    durationSeconds: requireNumber("durationSeconds", fields.durationSeconds),
+    tempoBpm: requireNumber("tempoBpm", fields.tempoBpm),
+    musicalKey: musicalKey(fields.musicalKey),
+    openingStyle: fields.openingStyle,
+    endingStyle: fields.endingStyle,
+  };
+  return withModeFields(TONE_KIND, fields, common, ADVANCED_MUSIC_FIELDS);
+}
