@@ -10,6 +10,11 @@ export function isUuid(value: unknown): value is string {
   return typeof value === "string" && UUID.test(value);
 }
 
+/** The same, of version 1 to 5 and with the standard variant. */
+export function isRfcUuid(value: unknown): value is string {
+  return isUuid(value) && /^.{14}[1-5].{4}[89ab]/i.test(value);
+}
+
 export function isOneOf<const T>(value: unknown, members: readonly T[]): value is T {
   return members.includes(value as T);
 }

@@ -1,4 +1,6 @@
 import { doublePrecision, integer, pgTable, text, uuid } from "drizzle-orm/pg-core";
+import type { SampleModelId, SoundFxModelId } from "../../../shared/generated-audio-recipes";
+import type { ToneModelId } from "../../../shared/tone-types";
 import {
   audioShape,
   createdAt,
@@ -31,7 +33,7 @@ export const toneProjects = projectTable("tone_projects");
 export const sampleVariations = pgTable("sample_variations", {
   ...variationHead("sample_project_id"),
   generationType: sampleType(),
-  ...musicalRecipe(),
+  ...musicalRecipe<SampleModelId>(),
   // The Lyria models take no seed, and only the clip model has a fixed length.
   durationSeconds: doublePrecision("duration_seconds"),
   seed: integer("seed"),
@@ -45,7 +47,7 @@ export const sampleVariations = pgTable("sample_variations", {
 
 export const soundFxVariations = pgTable("sound_fx_variations", {
   ...variationHead("sound_fx_project_id"),
-  modelId: text("model_id").notNull(),
+  modelId: text("model_id").$type<SoundFxModelId>().notNull(),
   style: soundFxStyle(),
   mood: text("mood"),
   ...soundTreatment(),
@@ -60,7 +62,7 @@ export const soundFxVariations = pgTable("sound_fx_variations", {
 export const toneVariations = pgTable("tone_variations", {
   ...variationHead("tone_project_id"),
   generationType: toneType(),
-  ...musicalRecipe(),
+  ...musicalRecipe<ToneModelId>(),
   durationSeconds: doublePrecision("duration_seconds").notNull(),
   seed: integer("seed").notNull(),
   ...prompts(),
@@ -93,9 +95,9 @@ function projectTable(name: string) {
   });
 }
 
-function musicalRecipe() {
+function musicalRecipe<ModelId extends string>() {
   return {
-    modelId: text("model_id").notNull(),
+    modelId: text("model_id").$type<ModelId>().notNull(),
     format: text("format").notNull(),
     ...musicalDirection(),
     tempoBpm: integer("tempo_bpm").notNull(),
