@@ -7,5 +7,5 @@ export function waveformGradientStops(kind: GeneratedAudioProjectKind) {
   return [
     { offset: 0, color: start },
     { offset: 1, color: end },
-  ];
+  ] as const;
 }

@@ -18,19 +18,37 @@ export const DESCRIPTION_CLASSES = "wrap-anywhere text-muted-foreground text-sm 
  * Call this in a component that mounts with the content; it returns the `onCloseAutoFocus`.
  */
 export function useReturnFocus(onCloseAutoFocus?: (event: Event) => void) {
-  const [opener] = useState(focusedControl);
+  const [[opener, ...around]] = useState(focusedPath);
   return (event: Event) => {
     onCloseAutoFocus?.(event);
-    if (event.defaultPrevented || !opener?.isConnected) return;
+    if (event.defaultPrevented) return;
+    // What the dialog did may have removed its opener. Then the nearest control takes its place.
+    const target = opener?.isConnected ? opener : around.map(firstControlIn).find(Boolean);
+    if (!target) return;
     event.preventDefault();
-    opener.focus({ preventScroll: true });
+    target.focus({ preventScroll: true });
   };
 }
 
-function focusedControl() {
+/** The focused control, then the elements around it from the inside out. */
+function focusedPath() {
   const focused = document.activeElement;
-  if (!(focused instanceof HTMLElement) || focused === document.body) return null;
   // A menu item is gone when the dialog closes, but the button that opened its menu is not.
-  const menuButtonId = focused.closest("[role=menu]")?.getAttribute("aria-labelledby");
-  return menuButtonId ? document.getElementById(menuButtonId) : focused;
+  const menuButtonId = focused?.closest("[role=menu]")?.getAttribute("aria-labelledby");
+  let element = menuButtonId ? document.getElementById(menuButtonId) : focused;
+
+  const path: HTMLElement[] = [];
+  for (
+    ;
+    element instanceof HTMLElement && element !== document.body;
+    element = element.parentElement
+  ) {
+    path.push(element);
+  }
+  return path;
+}
+
+function firstControlIn(element: HTMLElement) {
+  if (!element.isConnected) return null;
+  return element.querySelector<HTMLElement>("a[href], :is(button, input, textarea):enabled");
 }

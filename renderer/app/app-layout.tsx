@@ -1,0 +1,110 @@
+import { type MouseEvent, useEffect, useRef } from "react";
+import { Outlet, useLocation, useNavigate } from "react-router";
+import { mcpProjectPath } from "../../shared/mcp-destinations";
+import { StorageMoveDialog } from "../settings/storage-move-dialog";
+import { buttonVariants } from "../ui/button";
+import { cn } from "../ui/class-names";
+import { useAppSettings } from "./app-settings";
+import { AppSidebar } from "./app-sidebar";
+import { requestMainWindowClose, useMenuActions } from "./menu-actions";
+import { notify } from "./notify";
+import { Titlebar } from "./titlebar";
+
+/** The frame of the main window: title bar, rail, the routed page, and the preview bar. */
+export function AppLayout() {
+  const { storageOperation, movingStorage } = useAppSettings();
+  const root = useRef<HTMLDivElement>(null);
+  useFileMenu(movingStorage);
+  useMcpHandOff(movingStorage);
+  useFocusOnNewPage();
+
+  return (
+    <>
+      {/* The preview bar writes its height, and how far it has slid in, on this element. */}
+      <div
+        ref={root}
+        inert={storageOperation !== null}
+        className="relative flex h-dvh flex-col overflow-clip [--preview-bar-room:calc(var(--audio-preview-height,0px)*var(--audio-preview-progress,0))] [--titlebar-height:2.5rem]"
+      >
+        <SkipLink />
+        <Titlebar />
+        <div className="flex min-h-0 flex-1">
+          <AppSidebar />
+          <main id="content" tabIndex={-1} className="flex min-w-0 flex-1 flex-col outline-none">
+            <Outlet />
+          </main>
+        </div>
+      </div>
+      <StorageMoveDialog />
+    </>
+  );
+}
+
+function SkipLink() {
+  function skip(event: MouseEvent) {
+    event.preventDefault();
+    focusPage();
+  }
+  return (
+    // biome-ignore lint/a11y/useValidAnchor: it is a link; the handler only spares the history an entry
+    <a
+      href="#content"
+      onClick={skip}
+      className={cn(
+        buttonVariants({ size: "sm" }),
+        "no-drag absolute top-1.5 left-24 z-40 not-focus:-translate-y-12",
+      )}
+    >
+      Skip to content
+    </a>
+  );
+}
+
+function useFileMenu(movingStorage: boolean) {
+  const navigate = useNavigate();
+  useMenuActions({
+    onClose: requestMainWindowClose,
+    ...(!movingStorage && {
+      onNewSong: () => navigate("/songs/create"),
+      onNewSample: () => navigate("/samples/create"),
+      onNewSoundFx: () => navigate("/sound-fx/create"),
+      onNewTone: () => navigate("/tones/create"),
+    }),
+  });
+}
+
+/** Opens the project that an MCP client asked to see. During a move the host keeps it waiting. */
+function useMcpHandOff(movingStorage: boolean) {
+  const navigate = useNavigate();
+  useEffect(() => {
+    const bridge = window.electronAPI;
+    if (movingStorage || !bridge?.onMcpProjectAvailable) return;
+    async function take() {
+      try {
+        const target = await bridge?.takeMcpProject?.();
+        if (target) await navigate(mcpProjectPath(target));
+      } catch {
+        notify.error("Could not open the MCP result.");
+      }
+    }
+    const unsubscribe = bridge.onMcpProjectAvailable(take);
+    void take();
+    return unsubscribe;
+  }, [movingStorage, navigate]);
+}
+
+/** After a change of page the next Tab is in the new page, unless that has placed the focus. */
+function useFocusOnNewPage() {
+  const { pathname } = useLocation();
+  const shownPath = useRef(pathname);
+  useEffect(() => {
+    if (shownPath.current === pathname) return;
+    shownPath.current = pathname;
+    if (!document.activeElement?.closest("main")) focusPage();
+  }, [pathname]);
+}
+
+function focusPage() {
+  const main = document.getElementById("content");
+  (main?.querySelector<HTMLElement>("[data-slot=page-scroll-area]") ?? main)?.focus();
+}

@@ -1,0 +1,41 @@
+import { ArrowUpRight } from "lucide-react";
+import type { ReactNode } from "react";
+import { buttonVariants } from "../../ui/button";
+
+const HUGGING_FACE = "https://huggingface.co";
+
+/** The host opens these in the user's web browser. */
+export const OUTSIDE_PAGES = {
+  huggingFaceSignUp: `${HUGGING_FACE}/join`,
+  huggingFaceTokens: `${HUGGING_FACE}/settings/tokens`,
+  stableAudioPackage: `${HUGGING_FACE}/stabilityai/stable-audio-3-optimized`,
+  largeQwenLicense: `${HUGGING_FACE}/Qwen/Qwen3-4B-Instruct-2507/blob/main/LICENSE`,
+  smallQwenLicense: `${HUGGING_FACE}/Qwen/Qwen3-1.7B/blob/main/LICENSE`,
+  stabilityLicense: "https://stability.ai/license",
+  stabilityKeys: "https://platform.stability.ai/account/keys",
+  geminiKeys: "https://aistudio.google.com/apikey",
+  geminiPricing: "https://ai.google.dev/gemini-api/docs/pricing",
+};
+
+interface OutsideLinkProps {
+  href: string;
+  children: ReactNode;
+}
+
+export function OutsideLink(props: OutsideLinkProps) {
+  return <a target="_blank" rel="noreferrer" className="text-link" {...props} />;
+}
+
+export function OutsideLinkButton({ href, children }: OutsideLinkProps) {
+  return (
+    <a
+      href={href}
+      target="_blank"
+      rel="noreferrer"
+      className={buttonVariants({ variant: "outline", size: "sm" })}
+    >
+      {children}
+      <ArrowUpRight />
+    </a>
+  );
+}

@@ -1,0 +1,79 @@
+import { Boxes, Library } from "lucide-react";
+import type { OnboardingPlan } from "../../../shared/onboarding";
+import { useAppSettings } from "../../app/app-settings";
+import { useOnboarding } from "../../app/onboarding";
+import { Button } from "../../ui/button";
+import { formatBytes } from "../../ui/format-bytes";
+import { ROW_TINTS, SettingsList, SettingsRow } from "../cards/settings-row";
+import { StorageLocationButtons } from "../cards/storage-location-buttons";
+
+const STORES = [
+  { store: "model", title: "Models", icon: Boxes, tint: ROW_TINTS.models },
+  { store: "library", title: "Library", icon: Library, tint: ROW_TINTS.provider },
+] as const;
+
+interface StorageStepProps {
+  plan: OnboardingPlan;
+  blocked: boolean;
+  onContinue(): void;
+}
+
+export function StorageStep({ plan, blocked, onContinue }: StorageStepProps) {
+  return (
+    <>
+      <SettingsList>
+        {STORES.map((entry) => (
+          <StoreRow key={entry.store} {...entry} />
+        ))}
+      </SettingsList>
+      <div className="flex flex-wrap items-end justify-between gap-6">
+        <div className="flex min-w-0 flex-1 basis-72 flex-col gap-0.5 tabular-nums">
+          <p className="font-medium">{plan.models.map(({ name }) => name).join(" + ")}</p>
+          <p className="help-text">
+            {plan.downloadBytes > 0
+              ? `${formatBytes(plan.downloadBytes)} to download · ${formatBytes(plan.requiredModelBytes)} free needed for models`
+              : plan.supported && "Your models are already installed."}
+          </p>
+          <p className="help-text">Keep another 2 GB free for generated audio.</p>
+        </div>
+        <Button size="lg" disabled={blocked} onClick={onContinue}>
+          Continue
+        </Button>
+      </div>
+    </>
+  );
+}
+
+function StoreRow({ store, title, icon, tint }: (typeof STORES)[number]) {
+  const { settings, loading, movingStorage, startStorageMove } = useAppSettings();
+  const { requesting, refresh } = useOnboarding();
+  const view = settings[`${store}Storage`];
+  return (
+    <section aria-label={`${title} storage`}>
+      <SettingsRow
+        icon={icon}
+        iconClassName={tint}
+        title={title}
+        description={
+          <>
+            <span className="block font-mono text-foreground text-xs/5">{view.activeLocation}</span>
+            <span className={loading ? "invisible" : "tabular-nums"}>
+              {formatBytes(view.freeBytes)} free
+              {!view.activeLocationAvailable && " · Location unavailable"}
+            </span>
+          </>
+        }
+        control={
+          <StorageLocationButtons
+            view={view}
+            disabled={loading || requesting}
+            busy={movingStorage}
+            busyLabel="Updating…"
+            // What is left to download depends on what the new place holds.
+            onMove={(kind) => startStorageMove(store, kind).then(refresh)}
+          />
+        }
+      />
+    </section>
+  );
+}

@@ -1,0 +1,87 @@
+import { CircleCheck, TriangleAlert } from "lucide-react";
+import type { StorageRelocationProgress } from "../../shared/storage-location";
+import { useAppSettings } from "../app/app-settings";
+import type { StorageOperation } from "../app/storage-move";
+import { Button } from "../ui/button";
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "../ui/dialog";
+import { formatBytes } from "../ui/format-bytes";
+import { Progress } from "../ui/progress";
+import { Spinner } from "../ui/spinner";
+
+/** Placed by each screen that can start a move, outside of what that screen makes inert. */
+export function StorageMoveDialog() {
+  const { storageOperation: operation, dismissStorageOperation } = useAppSettings();
+  if (!operation) return null;
+  const running = operation.status === "running";
+  const title = titleOf(operation);
+  return (
+    // A move that still runs can't be dismissed, so Escape does nothing then.
+    <Dialog open onOpenChange={dismissStorageOperation}>
+      <DialogContent onInteractOutside={(event) => event.preventDefault()}>
+        <DialogHeader aria-live="polite">
+          <DialogTitle className="flex items-center gap-2.5 *:size-5 *:shrink-0">
+            <StatusMark status={operation.status} />
+            {title}
+          </DialogTitle>
+          <DialogDescription>
+            {running ? "Keep both drives connected until the move finishes." : operation.message}
+          </DialogDescription>
+        </DialogHeader>
+        {/* One height for bar, button and neither, so that the dialog stays still between phases. */}
+        <div className="grid h-8">
+          {running ? (
+            <MoveProgress label={title} {...operation.progress} />
+          ) : (
+            <DialogFooter>
+              <Button autoFocus onClick={dismissStorageOperation}>
+                Done
+              </Button>
+            </DialogFooter>
+          )}
+        </div>
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+function titleOf(operation: StorageOperation) {
+  const { store } = operation;
+  const [label, noun] = store === "model" ? ["Model", "models"] : ["Library", "library"];
+  if (operation.status === "succeeded") return `${label} location updated`;
+  if (operation.status !== "running") return `${label} move ${operation.status}`;
+  return {
+    preparing: `Preparing ${store} move…`,
+    copying: `Copying ${noun}…`,
+    "verifying-copy": `Verifying destination ${noun}…`,
+    "verifying-source": `Verifying original ${noun}…`,
+    finalizing: `Finishing ${store} move…`,
+    "cleaning-up": "Removing the incomplete copy…",
+  }[operation.progress.phase];
+}
+
+function StatusMark({ status }: Pick<StorageOperation, "status">) {
+  if (status === "running") return <Spinner className="size-5 text-muted-foreground" />;
+  if (status === "succeeded") return <CircleCheck className="text-success" />;
+  return <TriangleAlert className={status === "failed" ? "text-error" : "text-warning"} />;
+}
+
+function MoveProgress(props: StorageRelocationProgress & { label: string }) {
+  const { label, completedBytes, totalBytes } = props;
+  if (totalBytes <= 0) return null;
+  const percent = Math.min(100, Math.floor((completedBytes / totalBytes) * 100));
+  return (
+    <div className="flex flex-col justify-between">
+      <Progress key={label} aria-label={label} value={percent} />
+      <p className="text-muted-foreground text-xs tabular-nums">
+        {percent}% · {formatBytes(completedBytes)} of {formatBytes(totalBytes)}
+      </p>
+    </div>
+  );
+}
