@@ -2,6 +2,17 @@ import { AsyncLocalStorage } from "node:async_hooks";
 import { PGlite, type PGliteOptions, type Transaction } from "@electric-sql/pglite";
 import { vector } from "@electric-sql/pglite-pgvector";
 
+export interface EngineOptions extends PGliteOptions {
+  /**
+   * The running engine has given up, as it does when a commit meets a full disk. It doesn't recover
+   * in this process, and the next query would spin forever.
+   */
+  onCrash?: (error: Error) => void;
+}
+
+// Anchored, because the log also quotes the user's text: later in a line, or in an indented one.
+const FATAL_LOG_LINE = /^[\d-]+ [\d:.]+ \S+ \[\d+\] (?:FATAL|PANIC): +(.+)/;
+
 const enclosingTransaction = new AsyncLocalStorage<{ engine: Engine; open: boolean }>();
 
 /**
@@ -10,8 +21,20 @@ const enclosingTransaction = new AsyncLocalStorage<{ engine: Engine; open: boole
  * would queue up behind the two. This engine refuses that query; all others wait their turn.
  */
 export class Engine extends PGlite {
-  constructor(options: PGliteOptions = {}) {
-    super({ ...options, extensions: { vector } });
+  /** Why the engine gave up, in its own words. What it throws then says no more than "Aborted()". */
+  fatalReason?: string;
+
+  constructor({ onCrash, ...options }: EngineOptions = {}) {
+    super({
+      ...options,
+      extensions: { vector },
+      onStderr: (line) => {
+        const reason = FATAL_LOG_LINE.exec(line)?.[1];
+        if (reason) this.fatalReason = reason;
+        if (reason && this.ready) onCrash?.(new Error(`PGlite stopped: ${reason}`));
+        return false;
+      },
+    });
   }
 
   override transaction<T>(work: (tx: Transaction) => Promise<T>): Promise<T> {

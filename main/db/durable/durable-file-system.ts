@@ -18,7 +18,7 @@ type StartOptions = Parameters<NodeFS["init"]>[1];
 /** The engine's file layer over a host folder, in which a sync really reaches the disk. */
 export class DurableFileSystem extends NodeFS {
   #durabilityEnabled: boolean;
-  readonly #onDurabilityFailure: DurabilityFailureHandler;
+  readonly onDurabilityFailure: DurabilityFailureHandler;
 
   constructor(
     dataDir: string,
@@ -29,7 +29,7 @@ export class DurableFileSystem extends NodeFS {
   ) {
     super(dataDir);
     this.#durabilityEnabled = durabilityInitiallyEnabled;
-    this.#onDurabilityFailure = onDurabilityFailure;
+    this.onDurabilityFailure = onDurabilityFailure;
   }
 
   /** There is no way back: only a cluster that is still being created may skip its syncs. */
@@ -47,14 +47,14 @@ export class DurableFileSystem extends NodeFS {
     const redirected: StartOptions = {
       ...emscriptenOpts,
       instantiateWasm: (imports: WebAssembly.Imports, receiveInstance: () => void) => {
-        installFdatasyncDurability(imports, () => runtime, enabled, this.#onDurabilityFailure);
+        installFdatasyncDurability(imports, () => runtime, enabled, this.onDurabilityFailure);
         return instantiateWasm(imports, receiveInstance);
       },
       preRun: [
         ...preRun,
         (started) => {
           runtime = started as unknown as EngineRuntime;
-          installFileSystemDurability(runtime, enabled, this.#onDurabilityFailure);
+          installFileSystemDurability(runtime, enabled, this.onDurabilityFailure);
         },
       ],
     };

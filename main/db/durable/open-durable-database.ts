@@ -1,5 +1,6 @@
 import { renameSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
+import { errorMessage } from "../../../shared/errors";
 import { closeAfterFailure, Engine } from "../engine";
 import {
   assertOwnedRealDirectory,
@@ -43,14 +44,19 @@ export async function openDurableDatabase(
 export function createDurableEngine(folder: string, fileSystem: DurableFileSystem): Engine {
   // With "-F", one of its defaults, the engine would never ask for a sync.
   const startParams = Engine.defaultStartParams.filter((parameter) => parameter !== "-F");
-  return new Engine({ dataDir: folder, fs: fileSystem, startParams });
+  return new Engine({
+    dataDir: folder,
+    fs: fileSystem,
+    startParams,
+    onCrash: fileSystem.onDurabilityFailure,
+  });
 }
 
 /** Writes the cluster's thousand files without a sync, and pays for them all once at the end. */
 async function createCluster(staging: string, createEngine: EngineFactory) {
   const fileSystem = new DurableFileSystem(staging, { durabilityInitiallyEnabled: false });
   const engine = createEngine(staging, fileSystem);
-  await engine.waitReady;
+  await whenReady(engine, staging);
   try {
     fileSystem.enableDurability();
     await engine.exec("CHECKPOINT");
@@ -63,6 +69,15 @@ async function createCluster(staging: string, createEngine: EngineFactory) {
 
 async function openReadyDatabase(folder: string, createEngine: EngineFactory) {
   const engine = createEngine(folder, new DurableFileSystem(folder));
-  await engine.waitReady;
+  await whenReady(engine, folder);
   return engine;
+}
+
+async function whenReady(engine: Engine, folder: string) {
+  try {
+    await engine.waitReady;
+  } catch (cause) {
+    const reason = engine.fatalReason ?? errorMessage(cause);
+    throw new Error(`PGlite could not open the database in ${folder}: ${reason}`, { cause });
+  }
 }

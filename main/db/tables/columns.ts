@@ -1,5 +1,17 @@
 import { bigint, boolean, integer, text, timestamp, uuid } from "drizzle-orm/pg-core";
+import type {
+  GenerationMode,
+  PlaybackIntent,
+  SampleGenerationType,
+  SoundFxStyle,
+} from "../../../shared/generated-audio-recipes";
+import type { LyricsMode, VocalArrangement } from "../../../shared/lyria";
 import type { MusicalKey } from "../../../shared/musical-keys";
+import type {
+  ToneEndingStyle,
+  ToneGenerationType,
+  ToneOpeningStyle,
+} from "../../../shared/tone-types";
 
 // Columns that several tables share. They are functions because a column belongs to one table.
 
@@ -24,25 +36,19 @@ export const textList = (name: string) => text(name).array().notNull().default([
 
 export const musicalKey = () => text("musical_key").$type<MusicalKey>();
 
-export const generationMode = () =>
-  text("generation_mode", { enum: ["simple", "advanced"] }).notNull();
+export const generationMode = () => text("generation_mode").$type<GenerationMode>().notNull();
 
-export const playbackIntent = () =>
-  text("playback_intent", { enum: ["one-shot", "loop"] }).notNull();
+export const playbackIntent = () => text("playback_intent").$type<PlaybackIntent>().notNull();
 
-export const sampleType = () =>
-  text("generation_type", { enum: ["music", "instrument"] }).notNull();
+export const sampleType = () => text("generation_type").$type<SampleGenerationType>().notNull();
 
-export const soundFxStyle = () =>
-  text("style", { enum: ["auto", "natural", "cinematic", "designed"] })
-    .notNull()
-    .default("auto");
+export const soundFxStyle = () => text("style").$type<SoundFxStyle>().notNull().default("auto");
 
-export const toneType = () => text("generation_type", { enum: ["ringtone", "alarm"] }).notNull();
+export const toneType = () => text("generation_type").$type<ToneGenerationType>().notNull();
 
 export const toneShape = () => ({
-  openingStyle: text("opening_style", { enum: ["immediate", "short-intro"] }).notNull(),
-  endingStyle: text("ending_style", { enum: ["clean", "loopable"] }).notNull(),
+  openingStyle: text("opening_style").$type<ToneOpeningStyle>().notNull(),
+  endingStyle: text("ending_style").$type<ToneEndingStyle>().notNull(),
   playbackIntent: playbackIntent(),
 });
 
@@ -51,8 +57,7 @@ export const songModelId = () => text("model_id").notNull().default("stable-audi
 export const tempoChoice = (name: string) =>
   text(name, { enum: ["surprise", "slow", "medium", "fast", "very-fast"] });
 
-export const lyricsMode = () =>
-  text("lyrics_mode", { enum: ["instrumental", "generated", "custom"] });
+export const lyricsMode = () => text("lyrics_mode").$type<LyricsMode>();
 
 export const lyrics = () => ({
   lyricsMode: lyricsMode().notNull().default("instrumental"),
@@ -60,7 +65,8 @@ export const lyrics = () => ({
 });
 
 export const lyriaOptions = () => ({
-  vocalArrangement: text("vocal_arrangement", { enum: ["accompanied", "a-cappella"] })
+  vocalArrangement: text("vocal_arrangement")
+    .$type<VocalArrangement>()
     .notNull()
     .default("accompanied"),
   /** The length that was asked for, roughly. The audio has its own. */

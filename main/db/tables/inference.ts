@@ -1,5 +1,12 @@
 import { doublePrecision, integer, jsonb, pgTable, text, uuid } from "drizzle-orm/pg-core";
-import type { QwenExample } from "../../../shared/inference";
+import type {
+  InferenceExecutionBackend,
+  InferenceJobKind,
+  InferenceJobStatus,
+  InferenceSubmissionSource,
+  QwenExample,
+  QwenOperation,
+} from "../../../shared/inference";
 import { createdAt, id, lyriaOptions, lyricsMode, musicalKey, time, updatedAt } from "./columns";
 
 /** The queue and the history of every model job. `kind` decides which columns a row may fill. */
@@ -9,7 +16,7 @@ export const inferenceJobs = pgTable("inference_jobs", {
   sampleVariationId: uuid("sample_variation_id"),
   songVariationId: uuid("song_variation_id"),
   blockedByJobId: uuid("blocked_by_job_id"),
-  kind: text("kind", { enum: ["stable-audio", "qwen", "lyria"] }).notNull(),
+  kind: text("kind").$type<InferenceJobKind>().notNull(),
   modelId: text("model_id").notNull(),
   prompt: text("prompt").notNull(),
   originalPrompt: text("original_prompt"),
@@ -22,16 +29,7 @@ export const inferenceJobs = pgTable("inference_jobs", {
   cfg: doublePrecision("cfg"),
   negativePrompt: text("negative_prompt"),
   weightsPath: text("weights_path"),
-  operation: text("operation", {
-    enum: [
-      "prompt-enhancement",
-      "sample-preparation",
-      "sound-fx-preparation",
-      "tone-preparation",
-      "song-preparation",
-      "song-title",
-    ],
-  }),
+  operation: text("operation").$type<QwenOperation>(),
   systemPrompt: text("system_prompt"),
   modelSize: text("model_size"),
   modelPath: text("model_path"),
@@ -39,18 +37,7 @@ export const inferenceJobs = pgTable("inference_jobs", {
   temperature: doublePrecision("temperature"),
   examples: jsonb("examples").$type<QwenExample[]>(),
   currentTags: text("current_tags").array(),
-  status: text("status", {
-    enum: [
-      "queued",
-      "dispatching",
-      "running",
-      "cancelling",
-      "completed",
-      "failed",
-      "cancelled",
-      "interrupted",
-    ],
-  }).notNull(),
+  status: text("status").$type<InferenceJobStatus>().notNull(),
   progress: doublePrecision("progress").notNull().default(0),
   tempOutputPath: text("temp_output_path"),
   outputPath: text("output_path"),
@@ -66,7 +53,8 @@ export const inferenceJobs = pgTable("inference_jobs", {
   /** The noise level at which sampling starts; 1 is generation from text alone. */
   sigmaMax: doublePrecision("sigma_max"),
   soundFxVariationId: uuid("sound_fx_variation_id"),
-  executionBackend: text("execution_backend", { enum: ["local", "stability", "gemini"] })
+  executionBackend: text("execution_backend")
+    .$type<InferenceExecutionBackend>()
     .notNull()
     .default("local"),
   providerModelId: text("provider_model_id"),
@@ -75,7 +63,8 @@ export const inferenceJobs = pgTable("inference_jobs", {
   providerKeyFingerprint: text("provider_key_fingerprint"),
   audioInputStrength: doublePrecision("audio_input_strength"),
   toneVariationId: uuid("tone_variation_id"),
-  submissionSource: text("submission_source", { enum: ["app", "mcp"] })
+  submissionSource: text("submission_source")
+    .$type<InferenceSubmissionSource>()
     .notNull()
     .default("app"),
   lyricsMode: lyricsMode(),

@@ -1,9 +1,9 @@
-import { mkdir, readFile, rename, writeFile } from "node:fs/promises";
-import { createRequire } from "node:module";
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
 import { beforeEach } from "vitest";
 import { closeDatabase, initDatabase } from "../../database";
-import { hasErrorCode } from "../../storage/storage-errors";
+import { unlessAbsent } from "../../storage/storage-errors";
 import { Engine } from "../engine";
 import { MIGRATIONS, migrationChecksum, runMigrations } from "../migrations";
 import type { Migration } from "../migrations/migration";
@@ -22,41 +22,53 @@ export function useTestDatabase() {
 
 /** An engine in memory that has had `migrations` applied. The caller closes it. */
 export async function openTestEngine(migrations = MIGRATIONS): Promise<Engine> {
-  const engine = new Engine({ ...SMALL_ENGINE, loadDataDir: await migratedCluster(migrations) });
+  const dump = dumps.get(migrations) ?? (await migratedDump(migrations));
+  dumps.set(migrations, dump);
+  // A real Blob would copy the whole dump each time that it is asked for it.
+  const loadDataDir = Object.assign(new Blob(), { arrayBuffer: async () => dump });
+  const engine = new Engine({ ...SMALL_ENGINE, loadDataDir });
   await engine.waitReady;
   return engine;
 }
+
+const dumps = new WeakMap<readonly Migration[], ArrayBuffer>();
 
 // Clearing the default 128 MB of buffers is half of the time that an engine takes to start.
 const SMALL_ENGINE = { startParams: [...Engine.defaultStartParams, "-c", "shared_buffers=4MB"] };
 
 /** Creating a cluster takes seconds, so all test files and all runs share one dump of it. */
-async function migratedCluster(migrations: readonly Migration[]): Promise<Blob> {
-  const path = await dumpPath(migrations);
-  try {
-    return new Blob([await readFile(path)]);
-  } catch (error) {
-    if (!hasErrorCode(error, "ENOENT")) throw error;
-  }
+async function migratedDump(migrations: readonly Migration[]): Promise<ArrayBuffer> {
+  const path = dumpPath(migrations);
+  const cached = unlessAbsent(() => readFileSync(path));
+  if (cached) return new Uint8Array(cached).buffer;
 
-  await using engine = new Engine({ ...SMALL_ENGINE, initDbStartParams: ["--wal-segsize=1"] });
-  await runMigrations(engine, { migrations });
-  const dump = await engine.dumpDataDir("none");
-
+  const dump = await createDump(migrations);
   // Several workers may get here at once. Each renames a whole dump into place; any will do.
   const partialPath = `${path}.${crypto.randomUUID()}.partial`;
-  await mkdir(dirname(path), { recursive: true });
-  await writeFile(partialPath, new Uint8Array(await dump.arrayBuffer()));
-  await rename(partialPath, path);
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(partialPath, new Uint8Array(dump));
+  renameSync(partialPath, path);
   return dump;
 }
 
-async function dumpPath(migrations: readonly Migration[]) {
-  const engineFolder = join(
-    dirname(createRequire(import.meta.url).resolve("@electric-sql/pglite")),
-    "..",
-  );
-  const engineManifest = await readFile(join(engineFolder, "package.json"), "utf8");
+async function createDump(migrations: readonly Migration[]) {
+  const engine = new Engine({ ...SMALL_ENGINE, initDbStartParams: ["--wal-segsize=1"] });
+  try {
+    await runMigrations(engine, { migrations });
+    // Two thirds of a cluster's files are these templates, which no test needs.
+    for (const template of ["template0", "template1"]) {
+      await engine.exec(`ALTER DATABASE ${template} IS_TEMPLATE false`);
+      await engine.exec(`DROP DATABASE ${template}`);
+    }
+    return await (await engine.dumpDataDir("none")).arrayBuffer();
+  } finally {
+    await engine.close();
+  }
+}
+
+function dumpPath(migrations: readonly Migration[]) {
+  const packages = fileURLToPath(new URL("../../../node_modules", import.meta.url));
+  const engineManifest = readFileSync(join(packages, "@electric-sql/pglite/package.json"), "utf8");
   const key = migrationChecksum(JSON.stringify([engineManifest, migrations]));
-  return join(engineFolder, "../../.cache/tolmira-test-database", `${key}.tar`);
+  return join(packages, ".cache", "tolmira-test-databases", `${key}.tar`);
 }
