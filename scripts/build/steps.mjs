@@ -107,7 +107,6 @@ async function buildResources() {
   cpSync(fromRoot("resources"), RESOURCES, { recursive: true });
   for (const { from, path } of SHIPPED_FILES) cpSync(fromRoot(from), join(RESOURCES, path));
   for (const { entry, path } of PROGRAMS) {
-    if (!existsSync(fromRoot(entry))) continue; // TEMPORARY
     const script = join(RESOURCES, `${path}.mjs`);
     await bundle({ ...FOR_NODE, entryPoints: [entry], outfile: script });
     writeLauncher(join(RESOURCES, path), script);

@@ -1,0 +1,101 @@
+import { type Clip, SAMPLE_RATE_HZ } from "./signal";
+
+const HEADER_BYTES = 44;
+const PEAK_LEVEL = 0.85;
+const ROOM_ECHOES_SECONDS = [0.0297, 0.0411, 0.0533, 0.0677];
+
+/** The stereo result. In a loop, whatever rings past the end comes back in at the beginning. */
+export class Mix {
+  readonly #channels: [Float32Array, Float32Array];
+  readonly #frames: number;
+  #reportedShare = 0;
+
+  constructor(
+    readonly seconds: number,
+    readonly isLoop: boolean,
+    private readonly onProgress: (share: number) => void,
+  ) {
+    this.#frames = Math.max(1, Math.round(seconds * SAMPLE_RATE_HZ));
+    this.#channels = [new Float32Array(this.#frames), new Float32Array(this.#frames)];
+  }
+
+  /** `pan` runs from -1, left, to 1, right. What starts after the end is left out. */
+  add(startSeconds: number, sound: Clip, gain = 1, pan = 0) {
+    const start = Math.round(startSeconds * SAMPLE_RATE_HZ);
+    if (start >= this.#frames) return;
+    const length = this.isLoop ? sound.length : Math.min(sound.length, this.#frames - start);
+    for (const [side, channel] of this.#channels.entries()) {
+      const level = gain * Math.sqrt((1 + (side === 0 ? -pan : pan)) / 2);
+      for (let index = 0, frame = start; index < length; index++, frame++) {
+        if (frame === this.#frames) frame = 0;
+        channel[frame] = (channel[frame] as number) + (sound[index] as number) * level;
+      }
+    }
+    this.#report((0.8 * start) / this.#frames);
+  }
+
+  /** A few dulled echoes that feed back, a little different on each side. */
+  addRoom(amount: number) {
+    const feedback = 0.6 + amount;
+    for (const [side, channel] of this.#channels.entries()) {
+      const dry = channel.slice();
+      for (const echoSeconds of ROOM_ECHOES_SECONDS) {
+        const line = new Float32Array(Math.round(echoSeconds * (1 + 0.07 * side) * SAMPLE_RATE_HZ));
+        // A loop's room already rings with its end when it begins.
+        const leadIn = this.isLoop ? 4 * SAMPLE_RATE_HZ : 0;
+        let frame = (this.#frames - (leadIn % this.#frames)) % this.#frames;
+        let dulled = 0;
+        for (let step = -leadIn, slot = 0; step < this.#frames; step++) {
+          dulled += 0.4 * ((line[slot] as number) - dulled);
+          line[slot] = (dry[frame] as number) + dulled * feedback;
+          if (step >= 0) channel[frame] = (channel[frame] as number) + dulled * amount * 0.5;
+          if (++slot === line.length) slot = 0;
+          if (++frame === this.#frames) frame = 0;
+        }
+      }
+      this.#report(0.9 + 0.05 * side);
+    }
+  }
+
+  /** 16-bit stereo PCM, brought to a common level. What doesn't loop fades to silence. */
+  toWave(): Buffer {
+    let peak = 1e-6;
+    for (const channel of this.#channels) {
+      for (let frame = 0; frame < this.#frames; frame++)
+        peak = Math.max(peak, Math.abs(channel[frame] as number));
+    }
+    const scale = (PEAK_LEVEL * 32_767) / peak;
+    const fadeFrames = Math.min(0.4 * SAMPLE_RATE_HZ, this.#frames / 8);
+    const samples = new Int16Array(this.#frames * 2);
+    for (const [side, channel] of this.#channels.entries()) {
+      for (let frame = 0; frame < this.#frames; frame++) {
+        const fade = this.isLoop ? 1 : Math.min(1, (this.#frames - 1 - frame) / fadeFrames);
+        samples[2 * frame + side] = Math.round((channel[frame] as number) * scale * fade);
+      }
+    }
+    return Buffer.concat([waveHeader(samples.byteLength), new Uint8Array(samples.buffer)]);
+  }
+
+  #report(share: number) {
+    if (share < this.#reportedShare + 0.04) return;
+    this.#reportedShare = share;
+    this.onProgress(share);
+  }
+}
+
+function waveHeader(dataBytes: number) {
+  const header = Buffer.alloc(HEADER_BYTES);
+  header.write("RIFF");
+  header.writeUInt32LE(HEADER_BYTES - 8 + dataBytes, 4);
+  header.write("WAVEfmt ", 8);
+  header.writeUInt32LE(16, 16); // the length of the format chunk
+  header.writeUInt16LE(1, 20); // PCM
+  header.writeUInt16LE(2, 22); // channels
+  header.writeUInt32LE(SAMPLE_RATE_HZ, 24);
+  header.writeUInt32LE(SAMPLE_RATE_HZ * 4, 28); // bytes a second
+  header.writeUInt16LE(4, 32); // bytes a frame
+  header.writeUInt16LE(16, 34); // bits a sample
+  header.write("data", 36);
+  header.writeUInt32LE(dataBytes, 40);
+  return header;
+}
