@@ -1,6 +1,8 @@
 import { type MouseEvent, useEffect, useRef } from "react";
 import { Outlet, useLocation, useNavigate } from "react-router";
 import { mcpProjectPath } from "../../shared/mcp-destinations";
+import { PersistentPreviewProvider } from "../playback/persistent-preview";
+import { PreviewBarSlot } from "../playback/preview-bar-slot";
 import { StorageMoveDialog } from "../settings/storage-move-dialog";
 import { buttonVariants } from "../ui/button";
 import { cn } from "../ui/class-names";
@@ -27,13 +29,16 @@ export function AppLayout() {
         className="relative flex h-dvh flex-col overflow-clip [--preview-bar-room:calc(var(--audio-preview-height,0px)*var(--audio-preview-progress,0))] [--titlebar-height:2.5rem]"
       >
         <SkipLink />
-        <Titlebar />
-        <div className="flex min-h-0 flex-1">
-          <AppSidebar />
-          <main id="content" tabIndex={-1} className="flex min-w-0 flex-1 flex-col outline-none">
-            <Outlet />
-          </main>
-        </div>
+        <PersistentPreviewProvider>
+          <Titlebar />
+          <div className="flex min-h-0 flex-1">
+            <AppSidebar />
+            <main id="content" tabIndex={-1} className="flex min-w-0 flex-1 flex-col outline-none">
+              <Outlet />
+            </main>
+          </div>
+          <PreviewBarSlot layoutRef={root} />
+        </PersistentPreviewProvider>
       </div>
       <StorageMoveDialog />
     </>

@@ -2,9 +2,11 @@ import { cachedModuleLoad, type ModuleLoader, preload } from "./lazy-component";
 
 // Only Home, setup and the frame are in the main module. Every other page is imported here, and
 // nowhere else, so that it stays out of the first load.
+export const loadLibraryModule = cachedModuleLoad(() => import("../library/library-pages"));
 export const loadSettingsModule = cachedModuleLoad(() => import("../settings/settings-page"));
 
 const ROUTE_MODULES: [path: RegExp, load: ModuleLoader<unknown>][] = [
+  [/^\/(samples|sound-fx|tones|instruments)$/, loadLibraryModule],
   [/^\/settings$/, loadSettingsModule],
 ];
 

@@ -8,7 +8,7 @@ import { AppUpdatesProvider } from "./app-updates";
 import { DiskSpaceProvider } from "./disk-space";
 import { HomePage } from "./home-page";
 import { lazyComponent } from "./lazy-component";
-import { loadSettingsModule } from "./module-loaders";
+import { loadLibraryModule, loadSettingsModule } from "./module-loaders";
 import { MessageRegion } from "./notify";
 import { OnboardingGate, OnboardingProvider } from "./onboarding";
 import { FullWindow, MissingPage, PageFailure } from "./plain-views";
@@ -18,6 +18,13 @@ import { StudioPage } from "./studio-page";
 const FRAMED_PAGES: RouteObject[] = [
   { path: "/", Component: HomePage },
   { path: "/studio", Component: StudioPage },
+  { path: "/samples", Component: lazyComponent(loadLibraryModule, (m) => m.SamplesPage) },
+  { path: "/sound-fx", Component: lazyComponent(loadLibraryModule, (m) => m.SoundFxPage) },
+  { path: "/tones", Component: lazyComponent(loadLibraryModule, (m) => m.TonesPage) },
+  { path: "/instruments", Component: lazyComponent(loadLibraryModule, (m) => m.InstrumentsPage) },
+  { path: "/voices", Component: lazyComponent(loadLibraryModule, (m) => m.VoicesPage) },
+  { path: "/musicians", Component: lazyComponent(loadLibraryModule, (m) => m.MusiciansPage) },
+  { path: "/effects", Component: lazyComponent(loadLibraryModule, (m) => m.EffectsPage) },
   { path: "/settings", Component: lazyComponent(loadSettingsModule, (m) => m.SettingsPage) },
   { path: "*", element: <MissingPage leadsHome /> },
 ];

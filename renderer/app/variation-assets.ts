@@ -1,0 +1,45 @@
+import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
+import { apiFetch, isAbortError } from "./api-client";
+import { generatedAudioApiPath } from "./generated-audio-owner";
+
+type VariationAsset = "audio" | "peaks";
+
+/** `revision` is the id of the job that made the audio. With it, the browser may keep the peaks. */
+export function variationAssetPath(
+  kind: GeneratedAudioProjectKind,
+  projectId: string,
+  variationId: string,
+  asset: VariationAsset,
+  revision: string,
+) {
+  const path = generatedAudioApiPath(kind, projectId, "variations", variationId, asset);
+  return `${path}?revision=${encodeURIComponent(revision)}`;
+}
+
+export const fetchVariationAudio = assetFetcher("audio", (response) => response.blob());
+export const fetchVariationPeaks = assetFetcher("peaks", (response) => response.arrayBuffer());
+
+function assetFetcher<Body>(asset: VariationAsset, read: (response: Response) => Promise<Body>) {
+  return async (
+    kind: GeneratedAudioProjectKind,
+    projectId: string,
+    variationId: string,
+    revision: string,
+    signal?: AbortSignal,
+  ) => {
+    const path = variationAssetPath(kind, projectId, variationId, asset, revision);
+    const response = await apiFetch(path, { signal });
+    const { ok, status, headers } = response;
+    if (!ok) throw new Error(`Failed to fetch variation ${asset} (${status})`);
+    try {
+      return await read(response);
+    } catch (cause) {
+      if (isAbortError(cause)) throw cause;
+      const length = headers.get("Content-Length") ?? "unknown";
+      throw new Error(
+        `Variation ${asset} transfer failed after ${status} (expected ${length} bytes)`,
+        { cause },
+      );
+    }
+  };
+}

@@ -1,0 +1,135 @@
+import { memo, type RefObject, useCallback, useRef, useState } from "react";
+import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
+import { getGeneratedAudioOwner } from "../app/generated-audio-owner";
+import { notify } from "../app/notify";
+import { cn } from "../ui/class-names";
+import { Notice } from "../ui/notice";
+import { CARD_COLUMNS_STYLE, CardGrid } from "./card-grid";
+import { DeleteItemDialog } from "./delete-item-dialog";
+import { GENERATED_AREAS } from "./library-areas";
+import { GeneratedAudioLibraryCard, GeneratedAudioLibraryCardSkeleton } from "./library-card";
+import type { LibraryCardItem } from "./library-card-items";
+import { LibraryHero, type LibraryHeroHandle } from "./library-hero";
+import { EmptyList, FilterChips, LibraryFrame, ListSection, SearchField } from "./library-parts";
+import { useGeneratedLibrary } from "./use-generated-library";
+import { type ListFilter, useListFilter } from "./use-list-filter";
+
+/** A kind's page: its composer on top, and below it everything the user has made of that kind. */
+export function GeneratedLibrary({ kind }: { kind: GeneratedAudioProjectKind }) {
+  const hero = useRef<LibraryHeroHandle>(null);
+  return (
+    <LibraryFrame area={GENERATED_AREAS[kind]}>
+      <LibraryHero ref={hero} kind={kind} />
+      <Creations kind={kind} hero={hero} />
+    </LibraryFrame>
+  );
+}
+
+const LibraryCard = memo(GeneratedAudioLibraryCard);
+
+function Creations({
+  kind,
+  hero,
+}: {
+  kind: GeneratedAudioProjectKind;
+  hero: RefObject<LibraryHeroHandle | null>;
+}) {
+  const area = GENERATED_AREAS[kind];
+  const { items, loading, error, deletingId, deleteItem } = useGeneratedLibrary(kind);
+  const { visible, ...list } = useListFilter(area, items);
+  const [pendingDelete, setPendingDelete] = useState<LibraryCardItem | null>(null);
+  const heading = useRef<HTMLHeadingElement>(null);
+
+  const reusePrompt = useCallback(
+    ({ prompt }: LibraryCardItem) => {
+      if (!prompt || !hero.current) return;
+      hero.current.reusePrompt(prompt);
+      notify.success("Prompt added to composer");
+    },
+    [hero],
+  );
+
+  return (
+    <>
+      {error && <Notice className="-mb-3">{error}</Notice>}
+      <ListSection
+        heading={list.filter ?? "Your creations"}
+        headingRef={heading}
+        tools={
+          <>
+            {area.tags.length > 1 && <FilterChips {...list} />}
+            <SearchField {...list} />
+          </>
+        }
+      >
+        <div className="relative">
+          {visible.length > 0 && (
+            <CardGrid items={visible}>
+              {(item) => (
+                <LibraryCard
+                  item={item}
+                  deleting={item.id === deletingId}
+                  onCopyPrompt={copyPrompt}
+                  onReusePrompt={reusePrompt}
+                  onDelete={setPendingDelete}
+                />
+              )}
+            </CardGrid>
+          )}
+          {visible.length === 0 && !loading && !error && <EmptyList {...emptyWords(kind, list)} />}
+          <LoadingCards plural={getGeneratedAudioOwner(kind).plural} loading={loading} />
+        </div>
+      </ListSection>
+      <DeleteItemDialog
+        item={pendingDelete}
+        onConfirm={deleteItem}
+        onClose={() => setPendingDelete(null)}
+        focusAfterDeletion={() => heading.current?.focus({ preventScroll: true })}
+      />
+    </>
+  );
+}
+
+/** Holds the list's place, then lies over its top while it fades. */
+function LoadingCards({ plural, loading }: { plural: string; loading: boolean }) {
+  const [faded, setFaded] = useState(false);
+  if (faded) return null;
+  return (
+    <div
+      role="status"
+      aria-label={`Loading ${plural}`}
+      aria-busy={loading}
+      style={CARD_COLUMNS_STYLE}
+      onAnimationEnd={({ target, currentTarget }) => setFaded(target === currentTarget)}
+      className={cn(
+        !loading &&
+          "pointer-events-none absolute inset-x-0 top-0 animate-[fade-out_160ms_cubic-bezier(0.22,0.61,0.36,1)_forwards]",
+      )}
+    >
+      <span className="sr-only">Loading {plural}…</span>
+      <GeneratedAudioLibraryCardSkeleton />
+      <GeneratedAudioLibraryCardSkeleton />
+      <GeneratedAudioLibraryCardSkeleton />
+    </div>
+  );
+}
+
+function emptyWords(kind: GeneratedAudioProjectKind, { area, search, filter }: ListFilter) {
+  if (search !== "") return undefined;
+  if (filter !== null) return area.emptyFilter?.(filter);
+  const { noun, plural } = getGeneratedAudioOwner(kind);
+  return {
+    line: `No generated ${plural} yet`,
+    hint: `Generate a ${noun} and it will appear here.`,
+  };
+}
+
+async function copyPrompt({ prompt }: LibraryCardItem) {
+  if (!prompt) return;
+  const copied = await window.electronAPI?.writeClipboardText?.(prompt).then(
+    () => true,
+    () => false,
+  );
+  if (copied) notify.success("Prompt copied");
+  else notify.error("Couldn’t copy prompt");
+}

@@ -1,0 +1,137 @@
+import { Search } from "lucide-react";
+import { type ReactNode, type Ref, useId } from "react";
+import { PageContent, PageScrollArea } from "../app/page-wrappers";
+import {
+  OWNER_FILTER_IDLE_CLASSES,
+  OWNER_FILTER_SELECTED_CLASSES,
+  OWNER_HERO_SURFACE_CLASSES,
+  OWNER_SHEEN_CLASSES,
+} from "../theme/area-classes";
+import { cn } from "../ui/class-names";
+import { IconTile } from "../ui/icon-tile";
+import { Input } from "../ui/input";
+import type { LibraryArea } from "./library-areas";
+import type { ListFilter } from "./use-list-filter";
+
+// What the library pages of all areas are made of.
+
+export function LibraryFrame({ area, children }: { area: LibraryArea; children: ReactNode }) {
+  return (
+    <PageScrollArea className={area.accent}>
+      <PageContent className="gap-8">{children}</PageContent>
+    </PageScrollArea>
+  );
+}
+
+/** The panel in the area's colours at the top of its page. */
+export function HeroPanel({ children }: { children: ReactNode }) {
+  return (
+    <div className={cn("relative overflow-hidden p-5 md:p-8", OWNER_HERO_SURFACE_CLASSES)}>
+      <div className={OWNER_SHEEN_CLASSES} />
+      <div className="relative">{children}</div>
+    </div>
+  );
+}
+
+/** Takes its colour from what it stands on. */
+export function AreaHeading({ area }: { area: LibraryArea }) {
+  return (
+    <div className="flex flex-col">
+      <p className="eyebrow flex items-center gap-2 tracking-(--label-tracking-extra-wide) opacity-90">
+        <area.icon className="size-4" />
+        {area.eyebrow}
+      </p>
+      <h1 className="mt-3 font-semibold text-4xl tracking-[-0.03em]">{area.title}</h1>
+      <p className="mt-2 max-w-xl text-[0.9375rem]/6 opacity-90">{area.description}</p>
+    </div>
+  );
+}
+
+interface ListSectionProps {
+  heading: string;
+  headingRef?: Ref<HTMLHeadingElement>;
+  /** What stands at the heading's right. */
+  tools: ReactNode;
+  children: ReactNode;
+}
+
+export function ListSection({ heading, headingRef, tools, children }: ListSectionProps) {
+  const headingId = useId();
+  return (
+    <section aria-labelledby={headingId} className="flex flex-col gap-4">
+      <div className="flex flex-wrap items-center justify-end gap-x-4 gap-y-3">
+        <h2
+          id={headingId}
+          ref={headingRef}
+          tabIndex={-1}
+          className="section-title mr-auto rounded-xs"
+        >
+          {heading}
+        </h2>
+        {tools}
+      </div>
+      {children}
+    </section>
+  );
+}
+
+/** The chips' looks without the theme-area class that comes with them: the page has its own. */
+const [SELECTED_CHIP, IDLE_CHIP] = [OWNER_FILTER_SELECTED_CLASSES, OWNER_FILTER_IDLE_CLASSES].map(
+  (byKind) => byKind.sample.replace(/^theme-area-\S+/, ""),
+);
+
+export function FilterChips({ area, filter, chooseFilter }: ListFilter) {
+  return (
+    <fieldset aria-label="Filter" className="flex min-w-0 flex-wrap gap-1.5">
+      {area.tags.map((label) => {
+        const selected = label === (filter ?? area.tags[0]);
+        return (
+          <button
+            key={label}
+            type="button"
+            aria-pressed={selected}
+            onClick={() => chooseFilter(label)}
+            className={cn(
+              "control-text h-8 rounded-control border px-3.5 font-medium text-xs transition-colors",
+              selected ? SELECTED_CHIP : IDLE_CHIP,
+            )}
+          >
+            {label}
+          </button>
+        );
+      })}
+    </fieldset>
+  );
+}
+
+export function SearchField({ area, search, setSearch }: ListFilter) {
+  return (
+    <div className="relative w-56 max-sm:grow lg:w-64">
+      <Search className="pointer-events-none absolute top-2 left-2.5 size-4 text-muted-foreground" />
+      <Input
+        type="search"
+        aria-label={`Search ${area.label}`}
+        placeholder={`Search ${area.label}`}
+        spellCheck={false}
+        value={search}
+        onChange={(event) => setSearch(event.target.value)}
+        className="rounded-control bg-(color:--search-input-surface) pl-8.5 text-[0.8125rem] [&::-webkit-search-cancel-button]:opacity-60 [&::-webkit-search-cancel-button]:grayscale"
+      />
+    </div>
+  );
+}
+
+export function EmptyList({ line = "Nothing found", hint = "Try another search or collection." }) {
+  return (
+    <div
+      role="status"
+      className="flex min-h-59 flex-col items-center justify-center rounded-card border border-foreground/20 border-dashed p-8 text-center"
+    >
+      <IconTile className="mb-4 size-11 rounded-pill text-(color:--owner-accent)">
+        <Search />
+      </IconTile>
+      <p className="font-semibold text-base">{line}</p>
+      <p className="help-text mt-1">{hint}</p>
+    </div>
+  );
+}

@@ -1,0 +1,73 @@
+import { useContext, useEffect, useRef, useState } from "react";
+import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
+import { errorText } from "../app/api-client";
+import { getGeneratedAudioOwner } from "../app/generated-audio-owner";
+import { poll, useAnswer } from "../app/polling";
+import { generatedAudioProjectApi } from "../app/project-api";
+import { reconcileListById } from "../app/structural-reuse";
+import { PersistentPreviewContext } from "../playback/persistent-preview";
+import { type LibraryCardItem, libraryCardItemsFromProjects } from "./library-card-items";
+
+interface Library {
+  items: LibraryCardItem[];
+  /** No answer, good or bad, has come yet. */
+  loading: boolean;
+  /** Why the last refresh or deletion failed. The next good refresh clears it. */
+  error: string | null;
+}
+
+const REFRESH_PAUSE_MS = 2000;
+
+/** The user's items of one kind, kept fresh. A refresh that brings nothing new renders nothing. */
+export function useGeneratedLibrary(kind: GeneratedAudioProjectKind) {
+  const [library, accept, latest] = useAnswer<Library>({ items: [], loading: true, error: null });
+  const [deletingId, setDeletingId] = useState<string | null>(null);
+  /** Keeps a refresh that overlaps a deletion from bringing the item back. */
+  const removedIds = useRef(new Set<string>());
+  const player = useContext(PersistentPreviewContext);
+  const { noun, plural } = getGeneratedAudioOwner(kind);
+
+  useEffect(() => {
+    const { listProjects } = generatedAudioProjectApi(kind);
+    let left = false;
+    async function refresh() {
+      try {
+        const projects = await listProjects();
+        if (left) return;
+        const fetched = libraryCardItemsFromProjects(projects);
+        const kept = fetched.filter(({ id }) => !removedIds.current.has(id));
+        const items = reconcileListById(latest.current.items, kept, ({ id }) => id);
+        accept({ items, loading: false, error: null });
+      } catch (failure) {
+        if (left) return;
+        const error = errorText(failure, `Failed to load generated ${plural}.`);
+        accept({ ...latest.current, loading: false, error });
+      }
+    }
+    const stop = poll(refresh, { everyMs: REFRESH_PAUSE_MS, atOnce: true });
+    return () => {
+      left = true;
+      stop();
+    };
+  }, [kind, plural, accept, latest]);
+
+  async function deleteItem({ id, projectId }: LibraryCardItem) {
+    if (deletingId !== null) return;
+    removedIds.current.add(id);
+    setDeletingId(id);
+    accept({ ...latest.current, error: null });
+    const playing = player?.getSnapshot().track;
+    if (playing?.projectKind === kind && playing.projectId === projectId) player?.close();
+    try {
+      await generatedAudioProjectApi(kind).deleteProject(projectId);
+      accept({ ...latest.current, items: latest.current.items.filter((item) => item.id !== id) });
+    } catch (failure) {
+      removedIds.current.delete(id);
+      accept({ ...latest.current, error: errorText(failure, `Failed to delete ${noun}.`) });
+    } finally {
+      setDeletingId(null);
+    }
+  }
+
+  return { ...library, deletingId, deleteItem };
+}

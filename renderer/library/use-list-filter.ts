@@ -1,0 +1,53 @@
+import { useMemo, useState } from "react";
+import type { PlaybackIntent } from "../../shared/generated-audio-recipes";
+import type { LibraryArea } from "./library-areas";
+
+/** What the search and the filters read of a card. */
+export interface ListedItem {
+  id: string;
+  title: string;
+  subtitle: string;
+  meta: string;
+  tag: string;
+  mine?: boolean;
+  attribution?: string;
+  generationType?: string | null;
+  playbackIntent?: PlaybackIntent | null;
+}
+
+export type ListFilter = Omit<ReturnType<typeof useListFilter>, "visible">;
+
+export function useListFilter<Item extends ListedItem>(area: LibraryArea, items: readonly Item[]) {
+  const [search, setSearch] = useState("");
+  const [filter, setFilter] = useState<string | null>(null);
+  const visible = useMemo(() => {
+    const query = search.toLowerCase();
+    return items.filter(
+      (item) =>
+        (filter === null || area.matchesFilter?.(filter, item)) &&
+        (query === "" || searchTextOf(item).includes(query)),
+    );
+  }, [area, items, search, filter]);
+
+  return {
+    area,
+    visible,
+    search,
+    setSearch,
+    /** Null under the area's first filter, which lets everything through. */
+    filter,
+    chooseFilter: (label: string) => setFilter(label === area.tags[0] ? null : label),
+  };
+}
+
+const searchTexts = new WeakMap<ListedItem, string>();
+
+function searchTextOf(item: ListedItem) {
+  let text = searchTexts.get(item);
+  if (text === undefined) {
+    const { title, subtitle, tag, generationType, attribution } = item;
+    text = [title, subtitle, tag, generationType, attribution].join(" ").toLowerCase();
+    searchTexts.set(item, text);
+  }
+  return text;
+}

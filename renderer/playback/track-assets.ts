@@ -1,0 +1,25 @@
+import { peakStoreForVariation } from "../../shared/audiowaveform";
+import { fetchVariationAudio, fetchVariationPeaks } from "../app/variation-assets";
+import type { PlayableVariation } from "./preview-track";
+import { RequestQueue } from "./request-queue";
+
+/** A browser opens six connections to one origin. Two stay free for audio and for clicks. */
+const peaksRequests = new RequestQueue(4);
+
+export function fetchTrackAudio(track: PlayableVariation, signal: AbortSignal) {
+  return fetchVariationAudio(...addressOf(track), signal);
+}
+
+/** `urgent` is for peaks that a sound is waiting for: they pass the queue. */
+export async function loadTrackPeaks(
+  track: PlayableVariation,
+  { signal, urgent }: { signal: AbortSignal; urgent: boolean },
+) {
+  const request = () => fetchVariationPeaks(...addressOf(track), signal);
+  const bytes = await (urgent ? request() : peaksRequests.run(request, signal));
+  return peakStoreForVariation(bytes, track);
+}
+
+function addressOf({ projectKind, projectId, variationId, generationJobId }: PlayableVariation) {
+  return [projectKind, projectId, variationId, generationJobId] as const;
+}

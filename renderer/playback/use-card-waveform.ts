@@ -1,0 +1,134 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useState } from "react";
+import { errorMessage } from "../../shared/errors";
+import type { PeakStore } from "../../shared/peak-store";
+import { useAppThemeId, useIsDarkTheme } from "../theme/theme-context";
+import { formatPlaybackTime } from "./playback-time";
+import type { PreviewTrack } from "./preview-track";
+import { loadTrackPeaks } from "./track-assets";
+import {
+  clampToView,
+  fractionOfViewAtTime,
+  generatedAudioTrimBounds,
+  normalizedPeakAmplitudes,
+  type TrimBounds,
+} from "./trim-view";
+import { applyWaveformTheme } from "./waveform-colors";
+import { WaveformView } from "./waveform-view";
+
+export type CardWaveform = ReturnType<typeof useCardWaveform>;
+
+/**
+ * Draws a track's trimmed part into the element given to `attach`, for as long as that is on
+ * screen. A card whose audio changes must be mounted anew; its title and trim may change freely.
+ */
+export function useCardWaveform(track: PreviewTrack, { docked = false } = {}) {
+  const [element, attach] = useState<HTMLElement | null>(null);
+  const visible = useIsOnScreen(docked ? null : element) || docked;
+  const { bounds, trimError } = useTrimBounds(track);
+  const wanted = visible && bounds !== null;
+  const { drawing, loadError } = useDrawing(track, wanted ? element : null, docked);
+  const ready = drawing !== null && bounds !== null;
+  const { startFrame, endFrame } = track.trim;
+  const kind = track.projectKind;
+  const themeId = useAppThemeId();
+  const dark = useIsDarkTheme();
+
+  useLayoutEffect(() => {
+    if (!ready) return;
+    drawing.view.setAmplitudes(normalizedPeakAmplitudes(drawing.peaks, { startFrame, endFrame }));
+  }, [ready, drawing, startFrame, endFrame]);
+
+  useLayoutEffect(() => {
+    if (!drawing || !element) return;
+    // An observer also reports the size that it finds, so this draws the first picture too.
+    const observer = new ResizeObserver(() =>
+      applyWaveformTheme(drawing.view, element, kind, themeId, dark),
+    );
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [drawing, element, kind, themeId, dark]);
+
+  /** Moves the progress without drawing the component again. Null until the waveform is there. */
+  const showTime = useMemo(
+    () =>
+      ready && element
+        ? (time: number) => renderCardProgress(drawing.view, element, bounds, time)
+        : null,
+    [ready, drawing, element, bounds],
+  );
+
+  const error = trimError ?? loadError;
+  return { attach, bounds, showTime, error, loading: wanted && !ready && !error };
+}
+
+function renderCardProgress(
+  view: WaveformView,
+  slider: HTMLElement,
+  bounds: TrimBounds,
+  time: number,
+) {
+  view.setProgress(fractionOfViewAtTime(bounds, time));
+  const seconds = clampToView(bounds, Math.round(time * 10) / 10);
+  if (slider.getAttribute("aria-valuenow") === String(seconds)) return;
+  slider.setAttribute("aria-valuenow", String(seconds));
+  slider.setAttribute("aria-valuetext", formatPlaybackTime(seconds - bounds.startSeconds));
+}
+
+function useTrimBounds({ sourceSampleRateHz, sourceFrameCount, trim }: PreviewTrack) {
+  const { startFrame, endFrame } = trim;
+  return useMemo(() => {
+    try {
+      const source = { sourceSampleRateHz, sourceFrameCount, trim: { startFrame, endFrame } };
+      return { bounds: generatedAudioTrimBounds(source), trimError: null };
+    } catch (error) {
+      const fallback = "The generated audio card has invalid waveform metadata.";
+      return { bounds: null, trimError: errorMessage(error, fallback) };
+    }
+  }, [sourceSampleRateHz, sourceFrameCount, startFrame, endFrame]);
+}
+
+function useDrawing(track: PreviewTrack, element: HTMLElement | null, urgent: boolean) {
+  const [drawing, setDrawing] = useState<{ view: WaveformView; peaks: PeakStore } | null>(null);
+  const [loadError, setLoadError] = useState<string | null>(null);
+  const loadPeaks = useEffectEvent((signal: AbortSignal) =>
+    loadTrackPeaks(track, { signal, urgent }),
+  );
+
+  useEffect(() => {
+    if (!element) return;
+    const request = new AbortController();
+    let view: WaveformView | undefined;
+    setLoadError(null);
+    loadPeaks(request.signal).then(
+      (peaks) => {
+        if (request.signal.aborted) return;
+        view = new WaveformView(element);
+        setDrawing({ view, peaks });
+      },
+      (error) => {
+        if (request.signal.aborted) return;
+        setLoadError(errorMessage(error, "Failed to load generated audio."));
+      },
+    );
+    return () => {
+      request.abort();
+      view?.destroy();
+      setDrawing(null);
+    };
+  }, [element]);
+
+  return { drawing, loadError };
+}
+
+function useIsOnScreen(element: Element | null) {
+  const [onScreen, setOnScreen] = useState(false);
+  useEffect(() => {
+    if (!element) return;
+    const observer = new IntersectionObserver((entries) =>
+      setOnScreen(entries.at(-1)?.isIntersecting ?? false),
+    );
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [element]);
+  return onScreen;
+}

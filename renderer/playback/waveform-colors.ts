@@ -1,0 +1,37 @@
+import type { AppThemeId } from "../../shared/app-theme";
+import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
+import { getThemeDefinition, getThemeMode } from "../../shared/themes/registry";
+import { KIND_PRODUCT_AREAS } from "../theme/area-classes";
+import { waveformGradientStops } from "../theme/waveform-gradients";
+import { devicePixelWidth, type WaveformColors, type WaveformView } from "./waveform-view";
+
+/** A gradient is as wide as the element, so call this again when the element is resized. */
+export function applyWaveformTheme(
+  waveform: WaveformView,
+  ...look: Parameters<typeof waveformCardColors>
+) {
+  waveform.setColors(waveformCardColors(...look));
+}
+
+export function waveformCardColors(
+  element: HTMLElement,
+  kind: GeneratedAudioProjectKind,
+  themeId: AppThemeId,
+  dark: boolean,
+): WaveformColors {
+  const { cardWaveform, accent } = getThemeMode(themeId, dark);
+  const { ownerColors, accents } = getThemeDefinition(themeId);
+  const solidColor =
+    ownerColors?.[KIND_PRODUCT_AREAS[kind]].color ?? (accents === "uniform" ? accent : undefined);
+  return { waveColor: cardWaveform, progressColor: solidColor ?? gradientAcross(element, kind) };
+}
+
+let gradientMaker: CanvasRenderingContext2D | null | undefined;
+
+function gradientAcross(element: HTMLElement, kind: GeneratedAudioProjectKind) {
+  const stops = waveformGradientStops(kind);
+  gradientMaker ??= document.createElement("canvas").getContext("2d");
+  const gradient = gradientMaker?.createLinearGradient(0, 0, devicePixelWidth(element), 0);
+  for (const { offset, color } of stops) gradient?.addColorStop(offset, color);
+  return gradient ?? stops[0].color;
+}
