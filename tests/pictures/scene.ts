@@ -1,0 +1,14 @@
+import type { Page } from "playwright-core";
+import type { Application } from "../rig/application";
+
+export interface Scene {
+  name: string;
+  /** Past setup, unless it says "fresh". */
+  home?: "fresh";
+  /** For a page that is longer than any window. */
+  height?: number;
+  /** Brings the main window to what is to be seen, and waits until it is there. */
+  show(app: Application): Promise<unknown>;
+  /** Runs before each picture, after the window has changed its size. */
+  arrange?(page: Page): Promise<unknown>;
+}

@@ -1,0 +1,105 @@
+// Photographs the real application, for a person to look at:
+//
+//   npm run pictures                   every scene
+//   npm run pictures settings setup    the scenes whose names begin with these words
+//
+// Each scene is taken in every look and at every size. For each size, one sheet shows the looks
+// beside each other. A scene is a few lines in `scenes/`.
+import { mkdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { chromium, type Page } from "playwright-core";
+import { findBrowser } from "../../platform/desktop/chromium/find-browser.mjs";
+import { DIST } from "../../scripts/build/locations.mjs";
+import { buildApplication } from "../../scripts/build/steps.mjs";
+import { APP_THEME_IDS } from "../../shared/app-theme";
+import { Application } from "../rig/application";
+import { freshHome, setUpHome } from "../rig/homes";
+import type { Scene } from "./scene";
+import { FRAME_SCENES } from "./scenes/frame";
+import { KIT_SCENES } from "./scenes/kit";
+import { SETTINGS_SCENES } from "./scenes/settings";
+import { SETUP_SCENES } from "./scenes/setup";
+
+const SCENES: Scene[] = [...FRAME_SCENES, ...SETUP_SCENES, ...SETTINGS_SCENES, ...KIT_SCENES];
+
+const SIZES = {
+  wide: { width: 1440, height: 900 },
+  narrow: { width: 960, height: 600 },
+  // What a window of 1200 × 800 has room for at 200 %.
+  zoomed: { width: 600, height: 400 },
+};
+
+const LOOKS = APP_THEME_IDS.flatMap((theme) =>
+  ["light", "dark"].map((appearance) => ({ theme, appearance })),
+);
+
+const FOLDER = join(DIST, "pictures");
+
+const wanted = process.argv.slice(2);
+const scenes = SCENES.filter(
+  ({ name }) => wanted.length === 0 || wanted.some((start) => name.startsWith(start)),
+);
+
+await buildApplication();
+const browser = await chromium.launch({ executablePath: findBrowser() });
+try {
+  const sheet = await browser.newPage();
+  for (const scene of scenes) await photograph(scene, sheet);
+} finally {
+  await browser.close();
+}
+
+async function photograph(scene: Scene, sheet: Page) {
+  const folder = join(FOLDER, scene.name);
+  mkdirSync(folder, { recursive: true });
+  const fileOf = (size: string, { theme, appearance }: (typeof LOOKS)[number]) =>
+    join(folder, `${size}-${theme}-${appearance}.png`);
+
+  const app = new Application(scene.home === "fresh" ? freshHome() : await setUpHome());
+  try {
+    const page = (await app.start()).mainWindow;
+    await page.setViewportSize(SIZES.wide);
+    await scene.show(app);
+    for (const look of LOOKS) {
+      await wear(app, look);
+      for (const [name, size] of Object.entries(SIZES)) {
+        await page.setViewportSize({ ...size, height: scene.height ?? size.height });
+        await scene.arrange?.(page);
+        await page.screenshot({ path: fileOf(name, look), animations: "disabled" });
+        if (await scrollsSideways(page)) console.warn(`${fileOf(name, look)} is too wide`);
+      }
+    }
+  } finally {
+    await app.dispose();
+  }
+
+  for (const size of Object.keys(SIZES)) {
+    const files = LOOKS.map((look) => fileOf(size, look));
+    await drawSheet(sheet, files, join(FOLDER, `${scene.name}.${size}.png`));
+  }
+  console.info(join(FOLDER, `${scene.name}.{${Object.keys(SIZES)}}.png`));
+}
+
+async function wear({ api, mainWindow }: Application, look: (typeof LOOKS)[number]) {
+  await api.patch("/api/settings", look);
+  const mode = look.appearance === "dark" ? ".dark" : ":not(.dark)";
+  await mainWindow.locator(`html[data-app-theme=${look.theme}]${mode}`).waitFor();
+}
+
+function scrollsSideways(page: Page) {
+  return page.evaluate(() =>
+    [...document.querySelectorAll("html, main, [data-slot=page-scroll-area], [role$=dialog]")].some(
+      (box) => box.scrollWidth > box.clientWidth,
+    ),
+  );
+}
+
+async function drawSheet(sheet: Page, files: string[], path: string) {
+  const images = files.map(
+    (file) => `<img src="data:image/png;base64,${readFileSync(file, "base64")}">`,
+  );
+  await sheet.setContent(
+    `<body style="display: inline-grid; grid-template-columns: auto auto; gap: 12px; margin: 0; padding: 12px; background: gray">${images.join("")}`,
+  );
+  await sheet.locator("body").screenshot({ path });
+}
