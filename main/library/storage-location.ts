@@ -1,11 +1,12 @@
 import { applicationState } from "../frame/application-state";
 import { reportDiagnosticError } from "../frame/diagnostics";
+import { getInferenceQueueStatus } from "../inference/generate-service";
 import {
   hasFiniteInferenceAdmissions,
   isLiveInferenceReserved,
 } from "../inference/inference-lease";
 import { hasAnyNonterminalInferenceJob } from "../inference/job-store";
-import { stopSidecar } from "../inference/sidecar/sidecar-manager";
+import { stopSidecar } from "../inference/sidecar/supervisor";
 import { activeModelStorageBase, unresolvedModelRootForStorageBase } from "../models/storage-root";
 import { StorageLocationError } from "../storage/relocation-errors";
 import { isRealDirectory, reconcileStorageRelocationJournal } from "../storage/relocation-recovery";
@@ -33,7 +34,7 @@ import {
 } from "./storage-root";
 import { hasJobPathsInside, rebaseStoredJobPaths } from "./stored-job-paths";
 
-export const libraryDescriptor: StorageLocationDescriptor = {
+const libraryDescriptor: StorageLocationDescriptor = {
   noun: "library",
   cleanupSubject: "The library is",
   stagingPrefix: ".Library.moving-",
@@ -134,10 +135,10 @@ async function assertIdle({ rootReachable }: { rootReachable: boolean }) {
 
   if (hasActiveLibraryWriters()) throw busy("Wait for the library file operation to finish");
   if (isLiveInferenceReserved()) throw busy("Stop the live instrument");
-  if (
-    hasFiniteInferenceAdmissions() ||
-    (rootReachable && (await hasAnyNonterminalInferenceJob()))
-  ) {
+  const isGenerating = rootReachable
+    ? hasAnyNonterminalInferenceJob
+    : () => getInferenceQueueStatus().activeJobId !== null;
+  if (hasFiniteInferenceAdmissions() || (await isGenerating())) {
     throw busy("Wait for generation jobs to finish or cancel them");
   }
 }

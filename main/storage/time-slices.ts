@@ -7,7 +7,8 @@ const SLICE_MS = 8;
  * promised twins: `if (slices.isOver()) await slices.next()` lets other work in between.
  */
 export class TimeSlices {
-  #endsAt = performance.now() + SLICE_MS;
+  // Over from the start: the caller has already had a part of this turn.
+  #endsAt = 0;
   #pause: Promise<void> | undefined;
 
   isOver() {

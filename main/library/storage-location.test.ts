@@ -1,0 +1,186 @@
+import { symlinkSync } from "node:fs";
+import { join } from "node:path";
+import { expect, it, onTestFinished, vi } from "vitest";
+import { temporaryFolder } from "../../tests/setup/temporary-folder";
+import { useTestDatabase } from "../db/testing/test-database";
+import {
+  releaseFiniteInferenceAdmission,
+  releaseLiveInference,
+  reserveFiniteInferenceAdmission,
+  reserveLiveInference,
+} from "../inference/inference-lease";
+import { proveStorageContent } from "../storage/content-proof";
+import { getSetting, setSettings } from "../storage/settings";
+import { storageInventoryDigest } from "../storage/storage-inventory";
+import { privateDataHome } from "../storage/testing/private-data-home";
+import { removableDrive } from "../storage/testing/removable-drive";
+import { readTree, writeTree } from "../storage/testing/trees";
+import { isLibraryAvailable, LOOK_AGAIN_MS, onLibraryAvailable } from "./library-availability";
+import { beginLibraryWrite, endLibraryWrite } from "./relocation-guard";
+import { libraryStorageLocation, reconcileLibraryStorageRelocation } from "./storage-location";
+import { activeLibraryRootAbs } from "./storage-root";
+import { insertJobRow } from "./testing/job-rows";
+
+const FILES = { "generations/a.wav": "audio" };
+const JOBS_ARE_ACTIVE =
+  "Wait for generation jobs to finish or cancel them before changing the library location.";
+
+useTestDatabase();
+
+/** A library that was moved to a drive, with one job made before the move and one after it. */
+async function libraryOnDrive() {
+  const { libraryRoot: defaultRoot } = await privateDataHome();
+  const drive = removableDrive();
+  const job = await insertJobRow({
+    outputPath: join(writeTree(defaultRoot, FILES), "generations/a.wav"),
+  });
+  await libraryStorageLocation.select(drive.base);
+  await insertJobRow({ outputPath: join(writeTree(drive.libraryRoot, { "b.wav": "" }), "b.wav") });
+  return { defaultRoot, drive, job };
+}
+
+it("takes the jobs' paths along, and touches no other row", async () => {
+  const { libraryRoot } = await privateDataHome();
+  const drive = removableDrive();
+  const updatedAt = new Date(0);
+  const inside = await insertJobRow({
+    outputPath: join(writeTree(libraryRoot, FILES), "generations/a.wav"),
+    tempOutputPath: join(libraryRoot, 'it\'s "odd".partial'),
+    updatedAt,
+  });
+  const outside = await insertJobRow({ outputPath: `${libraryRoot}Old/a.wav`, updatedAt });
+
+  expect(await libraryStorageLocation.select(drive.base)).toMatchObject({
+    cleanupWarning: expect.stringContaining("The previous copy remains at ~/Tolmira/Library."),
+  });
+  expect(activeLibraryRootAbs()).toBe(drive.libraryRoot);
+  expect(await inside()).toMatchObject({
+    outputPath: join(drive.libraryRoot, "generations/a.wav"),
+    tempOutputPath: join(drive.libraryRoot, 'it\'s "odd".partial'),
+    updatedAt: expect.toSatisfy((time) => time > updatedAt),
+  });
+  expect(await outside()).toMatchObject({ outputPath: `${libraryRoot}Old/a.wav`, updatedAt });
+});
+
+it("moves between folders that lie behind links", async () => {
+  const { home } = await privateDataHome();
+  const { base } = removableDrive();
+  const linkedHome = writeTree(join(temporaryFolder(), "Audio"), { "Library/a.wav": "audio" });
+  symlinkSync(linkedHome, join(home, "Tolmira"));
+  symlinkSync(writeTree(join(base, "Deep", "Down"), {}), join(base, "Tolmira"));
+
+  await libraryStorageLocation.select(base);
+  expect(activeLibraryRootAbs()).toBe(join(base, "Deep/Down/Library"));
+  await libraryStorageLocation.reset();
+  expect(activeLibraryRootAbs()).toBe(join(linkedHome, "Library"));
+});
+
+it("refuses to move while it is in use, or into the models' folder", async () => {
+  const { home } = await privateDataHome();
+  const { base } = removableDrive();
+  const refusal = (folder = base) => expect(libraryStorageLocation.select(folder)).rejects;
+
+  await refusal(writeTree(join(home, "Tolmira/Models/inside"), {})).toThrow(
+    "Choose a library location outside the model storage folder.",
+  );
+
+  beginLibraryWrite();
+  await refusal().toThrow(
+    "Wait for the library file operation to finish before changing the library location.",
+  );
+  endLibraryWrite();
+
+  reserveLiveInference();
+  await refusal().toThrow("Stop the live instrument before changing the library location.");
+  releaseLiveInference();
+
+  reserveFiniteInferenceAdmission();
+  await refusal().toThrow(JOBS_ARE_ACTIVE);
+  releaseFiniteInferenceAdmission();
+
+  await insertJobRow({ status: "queued" });
+  await refusal().toThrow(JOBS_ARE_ACTIVE);
+});
+
+it("leaves a missing drive although jobs wait for it, and tells them at once", async () => {
+  const { defaultRoot, drive, job } = await libraryOnDrive();
+  await insertJobRow({ status: "queued" });
+  drive.unplug();
+  const available = vi.fn();
+  onTestFinished(onLibraryAvailable(available));
+
+  expect(await libraryStorageLocation.reset()).toMatchObject({ status: "deferred" });
+  expect(await libraryStorageLocation.useDefaultFolder()).toMatchObject({ status: "updated" });
+  expect(activeLibraryRootAbs()).toBe(defaultRoot);
+  expect((await job())?.outputPath).toBe(join(drive.libraryRoot, "generations/a.wav"));
+  expect(available).toHaveBeenCalledOnce();
+});
+
+it("finds the way back to a drive that was left, until new audio has been made", async () => {
+  const { defaultRoot, drive } = await libraryOnDrive();
+  async function leaveTheDrive() {
+    drive.unplug();
+    await libraryStorageLocation.useDefaultFolder();
+    drive.plugIn();
+  }
+
+  await leaveTheDrive();
+  expect(await libraryStorageLocation.select(drive.base)).toMatchObject({ moved: false });
+  expect(readTree(activeLibraryRootAbs())).toEqual({ ...FILES, "b.wav": "" });
+
+  await leaveTheDrive();
+  await insertJobRow({ outputPath: join(writeTree(defaultRoot, { "c.wav": "" }), "c.wav") });
+  await expect(libraryStorageLocation.select(drive.base)).rejects.toThrow(
+    "That location contains different library files.",
+  );
+});
+
+/** The process died after the rewrite of the paths, and starts again with both drives away. */
+async function interruptedMoveWithoutDrives() {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { libraryRoot: defaultRoot } = await privateDataHome();
+  const [source, destination] = [removableDrive(), removableDrive()];
+  const sourceRoot = writeTree(source.libraryRoot, FILES);
+  const destinationRoot = writeTree(destination.libraryRoot, FILES);
+  const { inventory } = await proveStorageContent(destinationRoot, "library");
+  setSettings({
+    activeLibraryStorageLocation: source.base,
+    storageRelocationJournal: {
+      noun: "library",
+      base: destination.base,
+      sourceRoot,
+      destinationRoot,
+      inventoryDigest: storageInventoryDigest(inventory),
+    },
+  });
+  const job = await insertJobRow({ outputPath: join(destinationRoot, "generations/a.wav") });
+  source.unplug();
+  destination.unplug();
+  await reconcileLibraryStorageRelocation();
+  return { defaultRoot, source, destination, job };
+}
+
+it.each(["source", "destination"] as const)(
+  "settles an interrupted move when its %s comes back, before anybody may use it",
+  async (returning) => {
+    const { [returning]: drive, job } = await interruptedMoveWithoutDrives();
+    drive.plugIn();
+    expect(isLibraryAvailable()).toBe(false);
+
+    vi.advanceTimersByTime(LOOK_AGAIN_MS);
+    await libraryStorageLocation.waitForRelocation();
+    expect(activeLibraryRootAbs()).toBe(drive.libraryRoot);
+    expect((await job())?.outputPath).toBe(join(drive.libraryRoot, "generations/a.wav"));
+    expect(getSetting("storageRelocationJournal")).toBeNull();
+  },
+);
+
+it("gives up an interrupted move whose drives stay away, when the user asks for it", async () => {
+  const { defaultRoot } = await interruptedMoveWithoutDrives();
+
+  await libraryStorageLocation.useDefaultFolder();
+  expect(activeLibraryRootAbs()).toBe(defaultRoot);
+  expect(getSetting("storageRelocationJournal")).toBeNull();
+  expect(vi.getTimerCount()).toBe(0);
+});
