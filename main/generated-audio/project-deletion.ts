@@ -1,3 +1,4 @@
+import { lstatSync } from "node:fs";
 import { eq } from "drizzle-orm";
 import { type Database, getDb } from "../database";
 import { withGeneratedArtifactLocks } from "../inference/generated-artifact-lock";
@@ -6,8 +7,9 @@ import { ensureLibraryIsReady } from "../inference/library-gate";
 import { withTombstones } from "../inference/tombstones";
 import { waveformPeaksPathForAudio } from "../inference/waveform-peaks";
 import { withLibraryWrite } from "../library/relocation-guard";
+import { unlessAbsent } from "../storage/storage-errors";
 import type { GeneratedAudioKind } from "./kind";
-import { variationNotFound } from "./kind-texts";
+import { type KindTexts, variationNotFound } from "./kind-texts";
 import { lockProject, touchProject } from "./project-edits";
 import { validatedOutputPath } from "./stored-audio-paths";
 import { hasActiveJob, inScope, type Scope, selectJobs } from "./variation-jobs";
@@ -31,11 +33,9 @@ export function deleteOwnership(kind: GeneratedAudioKind, request: Scope) {
 
 /** False, with nothing done, when the deletion has gained audio whose lock is not held. */
 function deleteLocked(kind: GeneratedAudioKind, request: Scope, lockedPaths: string[]) {
-  const { noun, ProjectError } = kind.texts;
-  const notRegular = `Stored ${noun} audio artifacts must be regular files.`;
   const options = {
-    scope: `Removing ${noun} deletion tombstone`,
-    notRegularError: () => new ProjectError(409, notRegular, "invalid_audio_artifact"),
+    scope: `Removing ${kind.texts.noun} deletion tombstone`,
+    notRegularError: () => notRegularError(kind.texts),
   };
   return withTombstones(options, (moveAside) =>
     getDb().transaction(async (tx) => {
@@ -65,6 +65,7 @@ async function planDeletion(kind: GeneratedAudioKind, db: Database, request: Sco
     const sideFiles = kind.sideFiles?.(audioPath, modelId) ?? [];
     return { audioPath, files: [audioPath, waveformPeaksPathForAudio(audioPath), ...sideFiles] };
   });
+  if (outputs.some(({ files }) => files.some(isIrregular))) throw notRegularError(kind.texts);
   return { scope, outputs };
 }
 
@@ -96,4 +97,13 @@ async function deleteRows(kind: GeneratedAudioKind, tx: Database, scope: Scope) 
     await tx.delete(kind.variations).where(inScope(kind, scope));
     await touchProject(kind, tx, scope.projectId);
   }
+}
+
+function isIrregular(path: string) {
+  return unlessAbsent(() => lstatSync(path))?.isFile() === false;
+}
+
+function notRegularError({ noun, ProjectError }: KindTexts) {
+  const message = `Stored ${noun} audio artifacts must be regular files.`;
+  return new ProjectError(409, message, "invalid_audio_artifact");
 }

@@ -36,7 +36,7 @@ export async function getProject<T extends KindTypes>(
     latestVariationId: variations.at(-1)?.id ?? null,
     preview: preview?.row ?? null,
     completedJobId: preview?.completedJobId ?? null,
-    tempoBpm: preview?.job.tempoBpm ?? null,
+    tempoBpm: preview?.job.tempoBpm ?? recipeTempo(preview?.row),
     status: variations.at(-1)?.status ?? null,
     variationCount: variations.length,
   });
@@ -208,6 +208,10 @@ function variationView<T extends KindTypes>(
 function shownStatus({ status, executionBackend, providerRequestId }: JobRow) {
   const submitted = executionBackend === "stability" && providerRequestId !== null;
   return status === "queued" && submitted ? "running" : status;
+}
+
+function recipeTempo(row: VariationRow | undefined) {
+  return row && "tempoBpm" in row ? row.tempoBpm : null;
 }
 
 function audioView(row: AudioColumns): VariationAudio {
