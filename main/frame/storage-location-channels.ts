@@ -25,7 +25,7 @@ export function registerStorageChannels() {
       chooseAnotherMessage: "Choose another model storage location.",
       useDefaultMessage: "Use the default folder for models?",
       leftBehindDetail:
-        "The models on the missing drive stay there. Tolmira cannot use them until you choose that location again or download them anew.",
+        "The models on the missing drive stay there, and cannot be used from the default folder. You can choose that location again as long as the default folder holds no models.",
     },
     channels: {
       select: CHANNELS.selectModelStorageLocation,

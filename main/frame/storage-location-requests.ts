@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { type BrowserWindow, dialog } from "#desktop";
-import { GIB } from "../../shared/byte-units";
+import { GIB, MIB } from "../../shared/byte-units";
 import type { StorageMoveResult } from "../../shared/storage-location";
 import { isolatedDataHome } from "../data-home";
 import {
@@ -170,6 +170,6 @@ function failureAnswer(failure: unknown): StorageMoveResult {
 
 function formatStorageBytes(bytes: number) {
   return bytes < GIB
-    ? `${(Math.max(0, bytes) / 1024 ** 2).toFixed(0)} MB`
+    ? `${(Math.max(0, bytes) / MIB).toFixed(0)} MB`
     : `${(bytes / GIB).toFixed(1)} GB`;
 }

@@ -1,12 +1,6 @@
 import { applicationState } from "../frame/application-state";
 import { reportDiagnosticError } from "../frame/diagnostics";
-import { getInferenceQueueStatus } from "../inference/generate-service";
-import {
-  hasFiniteInferenceAdmissions,
-  isLiveInferenceReserved,
-} from "../inference/inference-lease";
-import { hasAnyNonterminalInferenceJob } from "../inference/job-store";
-import { stopSidecar } from "../inference/sidecar/supervisor";
+import { modelUsers } from "../models/model-users";
 import { activeModelStorageBase, unresolvedModelRootForStorageBase } from "../models/storage-root";
 import { StorageLocationError } from "../storage/relocation-errors";
 import { isRealDirectory, reconcileStorageRelocationJournal } from "../storage/relocation-recovery";
@@ -53,7 +47,7 @@ const libraryDescriptor: StorageLocationDescriptor = {
   syncPersistence: syncSettingsToDisk,
   reuseMatchingCopy: true,
   // Even an idle sidecar refuses every path outside the root that it was started with.
-  beforeMove: () => stopSidecar(),
+  beforeMove: () => modelUsers.stopSidecar(),
   afterMove: rebaseStoredJobPaths,
   writeJournal: writeLibraryRelocationJournal,
   readJournal: readLibraryRelocationJournal,
@@ -120,7 +114,7 @@ function watchFor(missingBases: string[]) {
 }
 
 async function recoverWhileRunning() {
-  await stopSidecar();
+  await modelUsers.stopSidecar();
   await reconcileLibraryStorageRelocation();
 }
 
@@ -134,11 +128,9 @@ async function assertIdle({ rootReachable }: { rootReachable: boolean }) {
     new StorageLocationError(`${what} before changing the library location.`, "busy");
 
   if (hasActiveLibraryWriters()) throw busy("Wait for the library file operation to finish");
-  if (isLiveInferenceReserved()) throw busy("Stop the live instrument");
-  const isGenerating = rootReachable
-    ? hasAnyNonterminalInferenceJob
-    : () => getInferenceQueueStatus().activeJobId !== null;
-  if (hasFiniteInferenceAdmissions() || (await isGenerating())) {
+  // Whoever runs a model also reads or writes the library.
+  if (modelUsers.isLive()) throw busy("Stop the live instrument");
+  if (rootReachable ? await modelUsers.hasUnfinishedJobs() : modelUsers.isGenerating()) {
     throw busy("Wait for generation jobs to finish or cancel them");
   }
 }

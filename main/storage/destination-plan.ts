@@ -1,4 +1,5 @@
 import { lstatSync, readdirSync } from "node:fs";
+import { MIB } from "../../shared/byte-units";
 import { StorageLocationError, type StorageNoun } from "./relocation-errors";
 import { pathContainsOnDisk } from "./safe-paths";
 import type { StorageLocationDescriptor } from "./storage-descriptor";
@@ -12,7 +13,7 @@ import {
 import { storageFreeBytesAt } from "./storage-volumes";
 import type { StorageBase } from "./store-root";
 
-export const COPY_HEADROOM_BYTES = 64 * 1024 * 1024;
+export const COPY_HEADROOM_BYTES = 64 * MIB;
 
 export interface StorageSource {
   root: string;

@@ -1,5 +1,6 @@
 import fs from "node:fs";
 import { promisify } from "node:util";
+import { MIB } from "../../shared/byte-units";
 import { namingUnreadablePath } from "./relocation-errors";
 import { TimeSlices } from "./time-slices";
 
@@ -15,7 +16,7 @@ export interface SizedFile {
   size: number;
 }
 
-const CHUNK_BYTES = 1024 * 1024;
+const CHUNK_BYTES = MIB;
 /** One fewer than Node has threads for files, so that requests are served meanwhile. */
 const LANES = 3;
 /** Up to here, the trips to a thread cost more than the reading or writing itself. */

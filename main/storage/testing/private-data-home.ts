@@ -1,3 +1,4 @@
+import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { onTestFinished } from "vitest";
 import { app } from "#desktop";
@@ -11,6 +12,7 @@ import { closeSettings, initSettings, type Settings, setSettings } from "../sett
 export async function privateDataHome(settings?: Partial<Settings>) {
   const home = temporaryFolder();
   const userData = join(home, "user-data");
+  mkdirSync(userData, 0o700);
   const previousHome = process.env.HOME;
   process.env.HOME = home;
   app.setPath("userData", userData);
