@@ -1,0 +1,60 @@
+import { isTerminalInferenceStatus } from "../../shared/inference";
+import { reportDiagnosticError } from "../frame/diagnostics";
+import { type Engine, reconcileProjectInferenceJob } from "./engine";
+import { schedulePump, startedEngine } from "./generate-service";
+import { CloudJobNotCancellableError, ProjectOwnedJobError } from "./inference-errors";
+import {
+  cancelQueuedInferenceJob,
+  getInferenceJob,
+  markInferenceJobCancelling,
+  requireInferenceJob,
+} from "./job-store";
+import type { InferenceJob } from "./jobs/inference-job";
+import { canCancelJob } from "./jobs/public-job";
+import { stopSidecarAfterFailure } from "./local-execution";
+
+/** A waiting job ends at once. A running one reads `cancelling` until its executor has ended it. */
+export async function cancelInferenceJob(
+  id: string,
+  { allowProjectWorkflow = false } = {},
+): Promise<InferenceJob> {
+  const job = await requireInferenceJob(id);
+  if (job.variationId && !allowProjectWorkflow) throw new ProjectOwnedJobError("cancel");
+  if (isTerminalInferenceStatus(job.status)) return job;
+  if (!canCancelJob(job)) throw new CloudJobNotCancellableError();
+
+  const engine = startedEngine();
+  const changed = (await cancelWaiting(engine, job)) ?? (await cancelRunning(engine, job));
+  if (changed) return (await getInferenceJob(job.id)) ?? changed;
+
+  const current = await requireInferenceJob(job.id);
+  if (job.executionBackend === "local" || isTerminalInferenceStatus(current.status)) return current;
+  throw new CloudJobNotCancellableError();
+}
+
+async function cancelWaiting(engine: Engine, job: InferenceJob) {
+  const cancelled = await cancelQueuedInferenceJob(job.id);
+  if (cancelled) {
+    await reconcileProjectInferenceJob(engine, cancelled);
+    schedulePump();
+  }
+  return cancelled;
+}
+
+async function cancelRunning(engine: Engine, { id, executionBackend }: InferenceJob) {
+  const cancelling = executionBackend === "local" ? await markInferenceJobCancelling(id) : null;
+  if (!cancelling) return null;
+  engine.cancellationRequests.add(id);
+  if (engine.activeJobId !== id) return cancelling;
+
+  try {
+    await engine.sidecar.cancelSidecarJob(id);
+  } catch (error) {
+    reportDiagnosticError("Cancelling inference job", error);
+    // The failure may have taken seconds, and the sidecar may be the next job's by now.
+    if (engine.activeJobId === id) {
+      await stopSidecarAfterFailure(engine, "Stopping sidecar after cancellation request failure");
+    }
+  }
+  return cancelling;
+}

@@ -1,0 +1,73 @@
+import type { DiskSpaceStatus } from "../../shared/disk-space";
+import { generatedAudioDiskSpace } from "../library/disk-space";
+import type { InferenceJob } from "./jobs/inference-job";
+import type { RegisteredKind } from "./registered-kind";
+import type { SidecarClient } from "./sidecar/protocol";
+
+export const DEFAULT_TIMING = {
+  pollIntervalMs: 250,
+  progressIntervalMs: 500,
+  /** Before a failed pass of the queue, or a failed write of a job's end, is tried again. */
+  retryMs: 1000,
+  holdRetryMs: 30_000,
+  shutdownWaitMs: 8000,
+};
+
+export interface EngineOptions {
+  /** In the order in which they are reconciled. */
+  kinds: readonly RegisteredKind[];
+  sidecar: SidecarClient;
+  diskSpace?: () => Pick<DiskSpaceStatus, "tier" | "freeBytes">;
+  timing?: Partial<typeof DEFAULT_TIMING>;
+}
+
+/**
+ * What queue, executors and publishing share: their collaborators, and the little that is known
+ * only in memory. The truth about a job is its row.
+ */
+export interface Engine extends Required<Omit<EngineOptions, "timing">> {
+  timing: typeof DEFAULT_TIMING;
+  /** From the end of start-up until quitting begins. */
+  acceptingJobs: boolean;
+  /** Nothing is claimed until the sidecar has been verified again. */
+  dispatchPaused: boolean;
+  dispatchPauseJobId: string | null;
+  activeJobId: string | null;
+  /** The only way in which anybody reaches a job that is being executed or repaired. */
+  cancellationRequests: Set<string>;
+}
+
+export function createEngine({
+  kinds,
+  sidecar,
+  diskSpace = generatedAudioDiskSpace,
+  timing,
+}: EngineOptions): Engine {
+  return {
+    kinds,
+    sidecar,
+    diskSpace,
+    timing: { ...DEFAULT_TIMING, ...timing },
+    acceptingJobs: false,
+    dispatchPaused: false,
+    dispatchPauseJobId: null,
+    activeJobId: null,
+    cancellationRequests: new Set(),
+  };
+}
+
+/** Null for a standalone job. */
+export function owningKind(engine: Engine, { projectKind }: InferenceJob): RegisteredKind | null {
+  if (projectKind === null) return null;
+  const owner = engine.kinds.find(({ kind }) => kind === projectKind);
+  if (!owner) throw new Error(`Unsupported generated-audio owner: ${projectKind}`);
+  return owner;
+}
+
+export async function reconcileProjectInferenceJob(engine: Engine, job: InferenceJob) {
+  await owningKind(engine, job)?.reconcileJob(job.id);
+}
+
+export async function reconcileAllWorkflows(engine: Engine) {
+  for (const kind of engine.kinds) await kind.reconcileAll();
+}

@@ -1,0 +1,162 @@
+import { setTimeout as delay } from "node:timers/promises";
+import type { InferenceQueueStatus, SidecarHealth } from "../../shared/inference";
+import { Lifetime } from "../frame/lifetime";
+import { isLibraryAvailable, onLibraryAvailable } from "../library/library-availability";
+import { createEngine, type Engine, type EngineOptions } from "./engine";
+import { removeJobFiles } from "./generated-artifacts";
+import { InferenceServiceUnavailableError, LiveInferenceBusyError } from "./inference-errors";
+import { isLiveInferenceReserved } from "./inference-lease";
+import type { InferenceJob } from "./jobs/inference-job";
+import { cancelJobsForShutdown, recoverInterruptedJobs } from "./jobs/status-repair";
+import {
+  deferLibraryRecovery,
+  dropDeferredLibraryRecovery,
+  ensureLibraryIsReady,
+} from "./library-gate";
+import { Pump } from "./queue/pump";
+import { recoverAudioOfLastRun } from "./recovery/restart-recovery";
+import { reconcileGeneratedAudioDeletionTombstones } from "./tombstones";
+
+interface Service {
+  engine: Engine;
+  pump: Pump;
+  lifetime: Lifetime;
+  forcedRecovery?: Promise<SidecarHealth>;
+}
+
+let service: Service | null = null;
+
+/**
+ * Settles what the last run left behind and opens the queue. Needs no sidecar. With the library's
+ * drive away the queue opens on hold, and the files are settled when it is back.
+ */
+export async function initInferenceService(options: EngineOptions) {
+  const engine = createEngine(options);
+  if (isLibraryAvailable()) {
+    await reconcileGeneratedAudioDeletionTombstones();
+    await recoverAudioOfLastRun(engine, await recoverInterruptedJobs());
+  } else {
+    const repairedJobs = await recoverInterruptedJobs();
+    deferLibraryRecovery(async () => {
+      await reconcileGeneratedAudioDeletionTombstones();
+      await recoverAudioOfLastRun(engine, repairedJobs);
+    });
+  }
+
+  service = { engine, pump: new Pump(engine), lifetime: new Lifetime() };
+  service.lifetime.add(onLibraryAvailable(schedulePump));
+  engine.acceptingJobs = true;
+  schedulePump();
+}
+
+/** Closes the door: nothing more is admitted or claimed. The running job goes on. */
+export function beginInferenceShutdown() {
+  if (!service) return;
+  service.engine.acceptingJobs = false;
+  service.engine.dispatchPaused = true;
+  service.engine.dispatchPauseJobId = null;
+  service.pump.clearTimers();
+}
+
+/** Cancels all unfinished work and waits for the running job. May be repeated after a failure. */
+export async function shutdownInferenceService() {
+  if (!service) return;
+  const { engine, pump, lifetime } = service;
+  beginInferenceShutdown();
+  await lifetime.end();
+  await dropDeferredLibraryRecovery();
+
+  const endedJobs = await cancelJobsForShutdown();
+  for (const job of endedJobs) engine.cancellationRequests.add(job.id);
+  for (const job of endedJobs.filter((job) => !mayStillArrive(job))) await removeJobFiles(job);
+
+  const cancelling = engine.activeJobId && engine.sidecar.cancelSidecarJob(engine.activeJobId);
+  const stopped = Promise.allSettled([cancelling, pump.idle()]).then(() => true);
+  const timeout = delay(engine.timing.shutdownWaitMs, false, { ref: false });
+  if (!(await Promise.race([stopped, timeout]))) {
+    throw new Error("Inference dispatcher did not stop before shutdown timeout");
+  }
+}
+
+/** Asks for a pass over the queue, and doesn't wait for it. */
+export function schedulePump() {
+  service?.pump.schedule();
+}
+
+/** Settles as soon as the library's drive can be reached. The sidecar can't start without it. */
+export function whenLibraryIsReady(): Promise<void> {
+  if (isLibraryAvailable()) return Promise.resolve();
+  return new Promise((resolve) => openService().lifetime.add(onLibraryAvailable(resolve)));
+}
+
+export function getInferenceQueueStatus(): InferenceQueueStatus {
+  return {
+    acceptingJobs: service?.engine.acceptingJobs ?? false,
+    dispatchPaused: service?.engine.dispatchPaused ?? false,
+    activeJobId: service?.engine.activeJobId ?? null,
+  };
+}
+
+/** Starts the sidecar, verifies it and lifts a pause. `force` replaces a running sidecar. */
+export async function recoverInferenceQueue({ force = false } = {}): Promise<SidecarHealth> {
+  const open = openService();
+  const { sidecar } = open.engine;
+  if (!force) return resumeAfter(() => sidecar.startSidecar());
+  // Shared, or a second request would replace the sidecar under the job that the first released.
+  open.forcedRecovery ??= resumeAfter(() => sidecar.retrySidecar()).finally(() => {
+    open.forcedRecovery = undefined;
+  });
+  return open.forcedRecovery;
+}
+
+/** Starts the sidecar if it is stopped. This is also how a paused queue comes back. */
+export async function verifyInferenceService(): Promise<SidecarHealth> {
+  const { sidecar, dispatchPaused } = openEngine();
+  if (dispatchPaused) return recoverInferenceQueue();
+  await assertSidecarMayStart();
+  await sidecar.startSidecar();
+  return sidecar.getVerifiedSidecarHealth();
+}
+
+/** For whatever adds work. Refuses before start-up has ended and once quitting has begun. */
+export function openEngine(): Engine {
+  return openService().engine;
+}
+
+/** For whatever looks at work or ends it, which is allowed while quitting too. */
+export function startedEngine(): Engine {
+  return (service ?? openService()).engine;
+}
+
+function openService() {
+  if (service?.engine.acceptingJobs) return service;
+  throw new InferenceServiceUnavailableError("Inference service is shutting down");
+}
+
+async function resumeAfter(startSidecar: () => Promise<void>) {
+  await assertSidecarMayStart();
+  await startSidecar();
+  const health = await openEngine().sidecar.getVerifiedSidecarHealth({ requireAccepting: true });
+  const engine = openEngine();
+  engine.dispatchPaused = false;
+  engine.dispatchPauseJobId = null;
+  schedulePump();
+  return health;
+}
+
+async function assertSidecarMayStart() {
+  if (isLiveInferenceReserved()) {
+    throw new LiveInferenceBusyError("starting the finite inference service");
+  }
+  // Starts that fail for want of the library would open the sidecar's crash circuit.
+  await ensureLibraryIsReady();
+}
+
+/** Whether a provider may yet deliver audio that the user has paid for. */
+function mayStillArrive({ status, executionBackend, errorCode }: InferenceJob) {
+  return (
+    status === "queued" ||
+    executionBackend === "gemini" ||
+    errorCode === "stability_submission_ambiguous"
+  );
+}

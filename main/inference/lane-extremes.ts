@@ -1,0 +1,83 @@
+// The least and the greatest of eight 16-bit samples at a time. JavaScript has no vector
+// instructions and takes several times as long over a long WAV, so this one loop is WebAssembly,
+// written out below because it is too small to deserve a compiler.
+
+export const LANES = 8;
+
+/** Where `fold` leaves its answer, and where the caller's samples may begin. Counted in samples. */
+export const MINIMA_AT = 0;
+export const MAXIMA_AT = LANES;
+export const SAMPLES_AT = 2 * LANES;
+
+export interface LaneScanner {
+  memory: Int16Array<ArrayBuffer>;
+  /**
+   * Finds the extremes of each lane over the samples from `start` up to `end`, which are a positive
+   * multiple of `LANES` apart.
+   */
+  fold(start: number, end: number): void;
+}
+
+export function createLaneScanner(sampleCapacity: number): LaneScanner {
+  const memory = new WebAssembly.Memory({
+    initial: Math.ceil(((SAMPLES_AT + sampleCapacity) * 2) / PAGE_BYTES),
+  });
+  compiled ??= new WebAssembly.Module(assemble());
+  const { exports } = new WebAssembly.Instance(compiled, { host: { memory } });
+  return { memory: new Int16Array(memory.buffer), fold: exports.fold as LaneScanner["fold"] };
+}
+
+const PAGE_BYTES = 65_536;
+
+let compiled: WebAssembly.Module | undefined;
+
+// The binary format's codes. Our constants are below 64 and our sizes below 128: one byte each.
+const I32 = 0x7f;
+const V128 = 0x7b;
+const END = 0x0b;
+const LOOP = [0x03, 0x40];
+const REPEAT_IF = [0x0d, 0];
+const I32_LESS = 0x49;
+const I32_ADD = 0x6a;
+const I32_SHIFT_LEFT = 0x74;
+const V128_LOAD = [0xfd, 0x00, 0, 0];
+const V128_STORE = [0xfd, 0x0b, 0, 0];
+const I16X8_MIN = [0xfd, 0x96, 0x01];
+const I16X8_MAX = [0xfd, 0x98, 0x01];
+const get = (local: number) => [0x20, local];
+const set = (local: number) => [0x21, local];
+const setAndKeep = (local: number) => [0x22, local];
+const constant = (value: number) => [0x41, value];
+
+function foldInstructions() {
+  const [position, end, minima, maxima, samples] = [0, 1, 2, 3, 4];
+  const loadSamples = [get(position), constant(1), I32_SHIFT_LEFT, V128_LOAD].flat();
+  // biome-ignore format: one statement a line
+  return [
+    loadSamples, setAndKeep(minima), set(maxima),
+    LOOP,
+      loadSamples, set(samples),
+      get(minima), get(samples), I16X8_MIN, set(minima),
+      get(maxima), get(samples), I16X8_MAX, set(maxima),
+      get(position), constant(LANES), I32_ADD, setAndKeep(position),
+      get(end), I32_LESS, REPEAT_IF,
+    END,
+    constant(MINIMA_AT * 2), get(minima), V128_STORE,
+    constant(MAXIMA_AT * 2), get(maxima), V128_STORE,
+    END,
+  ].flat();
+}
+
+function assemble() {
+  const sized = (bytes: number[]) => [bytes.length, ...bytes];
+  const name = (text: string) => sized([...Buffer.from(text)]);
+  const sectionOfOne = (id: number, entry: number[]) => [id, ...sized([1, ...entry])];
+  return Uint8Array.from([
+    ...[0x00, 0x61, 0x73, 0x6d, 1, 0, 0, 0], // "\0asm", version 1
+    ...sectionOfOne(1, [0x60, ...sized([I32, I32]), 0]), // a type: two integers, no result
+    ...sectionOfOne(2, [...name("host"), ...name("memory"), 0x02, 0, 1]), // an imported memory
+    ...sectionOfOne(3, [0]), // a function of that type
+    ...sectionOfOne(7, [...name("fold"), 0x00, 0]), // its export
+    ...sectionOfOne(10, sized([1, 3, V128, ...foldInstructions()])), // its three locals and code
+  ]);
+}
