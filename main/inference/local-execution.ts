@@ -129,15 +129,16 @@ async function failWithWorker(
   job: InferenceJob,
   { error }: SidecarJob,
 ): Promise<NextStep> {
+  // Stopped before the job reads as failed, so that a quick retry already finds the queue paused.
+  const isFatal = isFatalSidecarErrorCode(error?.code);
+  if (isFatal) await stopSidecarAfterFailure(engine, "Stopping sidecar after fatal worker failure");
   await removePartial(job.tempOutputPath);
   await endAsFailed(engine, job, "Persisting failed inference job", {
     status: "failed",
     errorCode: error?.code || "worker_failed",
     errorMessage: error?.message || "Inference worker failed",
   });
-  if (!isFatalSidecarErrorCode(error?.code)) return "continue";
-  await stopSidecarAfterFailure(engine, "Stopping sidecar after fatal worker failure");
-  return "pause";
+  return isFatal ? "pause" : "continue";
 }
 
 async function settleFailure(engine: Engine, job: InferenceJob, error: unknown): Promise<NextStep> {

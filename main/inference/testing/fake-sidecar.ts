@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import type { SidecarHealth } from "../../../shared/inference";
 import type {
   SidecarClient,
@@ -31,6 +31,14 @@ export const fail =
     writeHalfAFile(submission);
     return { status: "failed", error: { code, message } };
   };
+
+/** Succeeds, but leaves a folder where the peaks belong. */
+export const obstructPeaks: Work = (submission) => {
+  if (submission.kind === "stable-audio") {
+    mkdirSync(submission.payload.outputPath.replace(/partial$/, "wav.peaks.dat"));
+  }
+  return succeed()(submission);
+};
 
 /** A sidecar without a process. Jobs succeed at once, unless `next` or `holdNext` says otherwise. */
 export class FakeSidecar implements SidecarClient {

@@ -1,13 +1,13 @@
 import { randomUUID } from "node:crypto";
-import { eq } from "drizzle-orm";
 import { STABILITY_MODEL_ID } from "../../../shared/cloud-generation";
 import { getDb, getPglite } from "../../database";
 import { inferenceJobs } from "../../db/schema";
 import { insertWithId, PROJECT, SAMPLE_VARIATION } from "../../db/testing/rows";
 import { prepareOutputPaths } from "../generated-artifacts";
-import { insertInferenceJob, requireInferenceJob } from "../job-store";
+import { requireInferenceJob } from "../job-store";
 import type { NewInferenceJob, StableAudioJobRequest } from "../jobs/inference-job";
 import { ownerDescriptor } from "../jobs/job-owners";
+import { newRow } from "../jobs/job-rows";
 
 // Jobs in any state, put straight into the store.
 
@@ -52,12 +52,9 @@ export function newAudioJob(overrides: Partial<AudioJob> = {}): AudioJob {
 
 /** Its two paths are certain to be there, which spares the tests a check. */
 export async function storedJob(columns: Columns = {}, overrides: Partial<AudioJob> = {}) {
-  const { id } = await insertInferenceJob(newAudioJob(overrides));
-  await getDb()
-    .update(inferenceJobs)
-    .set({ id, ...columns })
-    .where(eq(inferenceJobs.id, id));
-  const job = await requireInferenceJob(id);
+  const row = { ...newRow(newAudioJob(overrides)), ...columns };
+  await getDb().insert(inferenceJobs).values(row);
+  const job = await requireInferenceJob(row.id);
   return { ...job, outputPath: `${job.outputPath}`, tempOutputPath: `${job.tempOutputPath}` };
 }
 

@@ -2,6 +2,8 @@ import { existsSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, vi } from "vitest";
 import { GIB } from "../../../shared/byte-units";
+import { getDb, getPglite } from "../../database";
+import { notifications } from "../../db/schema";
 import { useTestDatabase } from "../../db/testing/test-database";
 import { REGISTERED_KINDS } from "../../generated-audio/registered-kinds";
 import { activeLibraryRootAbs } from "../../library/storage-root";
@@ -14,6 +16,7 @@ import {
   shutdownInferenceService,
 } from "../generate-service";
 import { hasAnyNonterminalInferenceJob, requireInferenceJob } from "../job-store";
+import { type StandaloneGenerateInput, startGenerateJob } from "../submission";
 import { FakeSidecar } from "./fake-sidecar";
 
 export const MUSIC_MODEL = "stable-audio-3-small-music";
@@ -77,4 +80,25 @@ export function generatedFiles({ id } = { id: "" }) {
     .filter((entry) => !entry.isDirectory() && entry.name.startsWith(id))
     .map(({ name }) => name.slice(id.length))
     .sort();
+}
+
+/** Queues a standalone Stable Audio job. */
+export function generate(input: Partial<StandaloneGenerateInput> = {}) {
+  return startGenerateJob({ modelId: MUSIC_MODEL, prompt: "rain", seed: 7, ...input });
+}
+
+export function notices() {
+  return getDb()
+    .select({ title: notifications.title, message: notifications.message })
+    .from(notifications);
+}
+
+/** Makes every write to a job that meets the condition fail, until the answer is called. */
+export async function refuseJobWrites(condition: string, sqlState: string) {
+  await getPglite().exec(`
+    CREATE FUNCTION refuse() RETURNS trigger LANGUAGE plpgsql
+      AS $$ BEGIN RAISE 'Refused' USING ERRCODE = '${sqlState}'; END $$;
+    CREATE TRIGGER refuse BEFORE UPDATE ON inference_jobs
+      FOR EACH ROW WHEN (${condition}) EXECUTE FUNCTION refuse()`);
+  return () => getPglite().exec("DROP FUNCTION refuse CASCADE");
 }

@@ -1,0 +1,201 @@
+import { writeFileSync } from "node:fs";
+import { describe, expect, it, vi } from "vitest";
+import type { DiskSpaceStatus } from "../../shared/disk-space";
+import { loggedErrors } from "../frame/testing/logged-errors";
+import { REGISTERED_KINDS } from "../generated-audio/registered-kinds";
+import { setSettings } from "../storage/settings";
+import { removableDrive } from "../storage/testing/removable-drive";
+import type { EngineOptions } from "./engine";
+import {
+  beginInferenceShutdown,
+  getInferenceQueueStatus,
+  shutdownInferenceService,
+  verifyInferenceService,
+  whenLibraryIsReady,
+} from "./generate-service";
+import { hasFiniteInferenceAdmissions } from "./inference-lease";
+import { deleteGeneratedAudio } from "./job-audio";
+import { listInferenceJobs, requireInferenceJob } from "./job-store";
+import { deferred, fail } from "./testing/fake-sidecar";
+import { storedJob } from "./testing/stored-jobs";
+import {
+  ended,
+  eventually,
+  generate,
+  generatedFiles,
+  notices,
+  useTestEngine,
+} from "./testing/test-engine";
+import { waveBytes } from "./testing/wave-bytes";
+
+const engine = useTestEngine({ started: false });
+
+const statusOf = async ({ id }: { id: string }) => (await requireInferenceJob(id)).status;
+
+async function startRendering(options?: Partial<EngineOptions>) {
+  await engine.start(options);
+  const held = engine.sidecar.holdNext();
+  const running = await generate();
+  await held.started;
+  return { running, waiting: await generate(), finish: held.finish };
+}
+
+it("tries a pass again that has failed", async () => {
+  const errors = loggedErrors();
+  const reconcileAll = vi.fn(async () => {});
+  const { waiting, finish } = await startRendering({
+    kinds: REGISTERED_KINDS.map((kind) => ({ ...kind, reconcileAll })),
+  });
+  reconcileAll.mockRejectedValueOnce(new Error("Once")).mockRejectedValueOnce(new Error("Twice"));
+  finish();
+  expect((await ended(waiting)).status).toBe("completed");
+  expect(errors.filter((line) => line.includes("Inference queue pump failed"))).toHaveLength(2);
+});
+
+describe("a paused queue", () => {
+  async function pause() {
+    const { running, waiting, finish } = await startRendering();
+    finish(fail("worker_stuck"));
+    await ended(running);
+    return waiting;
+  }
+
+  it("keeps its jobs, and refuses new ones, until the sidecar is verified", async () => {
+    const waiting = await pause();
+    engine.sidecar.canStart = false;
+    await expect(verifyInferenceService()).rejects.toThrow("not ready");
+    await expect(generate()).rejects.toMatchObject({ status: 503, code: "inference_unavailable" });
+    expect(await listInferenceJobs()).toMatchObject([{ status: "queued" }, { status: "failed" }]);
+    expect(hasFiniteInferenceAdmissions()).toBe(false);
+
+    engine.sidecar.canStart = true;
+    await verifyInferenceService();
+    expect((await ended(waiting)).status).toBe("completed");
+  });
+
+  it("comes back with the next requests, which share one restart", async () => {
+    const waiting = await pause();
+    const restart = vi.spyOn(engine.sidecar, "retrySidecar");
+    for (const job of [waiting, ...(await Promise.all([generate(), generate()]))]) {
+      expect((await ended(job)).status).toBe("completed");
+    }
+    expect(restart).toHaveBeenCalledOnce();
+  });
+});
+
+describe("free space", () => {
+  it("holds queued work with one notice while it is short, and lets it go by itself", async () => {
+    let tier: DiskSpaceStatus["tier"] = "ok";
+    const diskSpace = vi.fn(() => ({ tier, freeBytes: 1 }));
+    const { waiting, finish } = await startRendering({ diskSpace });
+    tier = "critical";
+    diskSpace.mockClear();
+    finish();
+    await eventually(() => expect(diskSpace.mock.calls.length).toBeGreaterThan(3));
+    await expect(generate()).rejects.toMatchObject({ status: 507, freeBytes: 1 });
+    expect(await statusOf(waiting)).toBe("queued");
+    expect(await notices()).toEqual([
+      { title: "Generation paused", message: expect.stringContaining("Free up space") },
+    ]);
+
+    tier = "low";
+    expect((await ended(waiting)).status).toBe("completed");
+  });
+
+  it("stops nothing when it can't be read", async () => {
+    await engine.start({ diskSpace: () => expect.unreachable("No statfs") });
+    expect((await ended(await generate())).status).toBe("completed");
+  });
+});
+
+describe("with the library's drive away at the start", () => {
+  async function leaveWorkOnADrive() {
+    const drive = removableDrive();
+    setSettings({ libraryStorageLocation: drive.base, activeLibraryStorageLocation: drive.base });
+    const published = await storedJob({ status: "running" });
+    const halfDeleted = await storedJob({ status: "completed" });
+    writeFileSync(published.outputPath, waveBytes());
+    writeFileSync(`${halfDeleted.outputPath}.deleting-1`, waveBytes());
+    return { drive, published, halfDeleted };
+  }
+
+  it("says why nothing happens, loses nothing, and goes on when the drive is back", async () => {
+    const { drive, published, halfDeleted } = await leaveWorkOnADrive();
+    const waiting = await storedJob();
+    drive.unplug();
+    await engine.start();
+    const libraryIsReady = whenLibraryIsReady();
+
+    for (const work of [
+      generate,
+      verifyInferenceService,
+      () => deleteGeneratedAudio(halfDeleted.id),
+    ]) {
+      await expect(work()).rejects.toMatchObject({ status: 503, code: "storage_unavailable" });
+    }
+    await eventually(async () =>
+      expect(await notices()).toEqual([
+        { title: "Generation paused", message: expect.stringContaining("Reconnect the drive") },
+      ]),
+    );
+    expect([await statusOf(published), await statusOf(waiting)]).toEqual(["interrupted", "queued"]);
+    expect(engine.sidecar.state).toBe("stopped");
+
+    drive.plugIn();
+    await libraryIsReady;
+    await ended(waiting);
+    expect(await statusOf(published)).toBe("completed");
+    expect(generatedFiles(halfDeleted)).toEqual([".wav"]);
+  });
+
+  it("settles the files before the first request that finds the drive back", async () => {
+    const { drive, published } = await leaveWorkOnADrive();
+    drive.unplug();
+    await engine.start();
+    drive.plugIn();
+    await deleteGeneratedAudio(published.id);
+    expect(generatedFiles(published)).toEqual([]);
+  });
+});
+
+describe("quitting", () => {
+  const QUIT = { status: "cancelled", errorCode: "app_quit" };
+
+  it("cancels running and waiting work, leaves no file and may be repeated", async () => {
+    await startRendering();
+    await shutdownInferenceService();
+    await shutdownInferenceService();
+    expect(await listInferenceJobs()).toMatchObject([QUIT, QUIT]);
+    expect(generatedFiles()).toEqual([]);
+    await expect(generate()).rejects.toThrow("Inference service is shutting down");
+  });
+
+  it("doesn't blame the sidecar whose start it broke off", async () => {
+    await engine.start();
+    const brokenOff = deferred();
+    const start = vi
+      .spyOn(engine.sidecar, "startSidecar")
+      .mockImplementation(() => brokenOff.promise.then(() => expect.unreachable("Cancelled")));
+    await generate();
+    await eventually(() => expect(start).toHaveBeenCalled());
+    beginInferenceShutdown();
+    brokenOff.resolve();
+    await eventually(() => expect(getInferenceQueueStatus().activeJobId).toBeNull());
+    await shutdownInferenceService();
+    expect(await listInferenceJobs()).toMatchObject([QUIT]);
+  });
+
+  it("gives up waiting for a sidecar that never answers", async () => {
+    await startRendering({ timing: { shutdownWaitMs: 20 } });
+    const killed = deferred();
+    vi.spyOn(engine.sidecar, "cancelSidecarJob").mockImplementation(() =>
+      killed.promise.then(() => expect.unreachable("Killed")),
+    );
+    await expect(shutdownInferenceService()).rejects.toThrow(
+      "Inference dispatcher did not stop before shutdown timeout",
+    );
+    killed.resolve();
+    await eventually(shutdownInferenceService);
+    expect(await listInferenceJobs()).toMatchObject([QUIT, QUIT]);
+  });
+});
