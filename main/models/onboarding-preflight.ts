@@ -7,7 +7,7 @@ import {
   getVerifiedSidecarHealth,
   retrySidecar,
   startSidecar,
-} from "../inference/sidecar/sidecar-manager";
+} from "../inference/sidecar/supervisor";
 import { isLibraryRelocationActive } from "../library/relocation-guard";
 import { activeLibraryRootAbs } from "../library/storage-root";
 import { storageFreeBytesAt } from "../storage/storage-volumes";

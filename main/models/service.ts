@@ -78,7 +78,7 @@ export class ModelService {
     const release = reserve(modelId, destructive);
     try {
       if (destructive) {
-        await this.#assertNotGenerating("reinstalling");
+        await this.#assertNoJobs("reinstalling");
         await this.#users.stopSidecar();
       }
       const accessToken = this.#account.accessToken();
@@ -108,7 +108,7 @@ export class ModelService {
     const release = reserve(modelId, true);
     try {
       this.#assertNoInstall();
-      await this.#assertNotGenerating("deleting");
+      await this.#assertNoJobs("deleting");
       if (getModelInstallState(modelId).status === "missing") {
         throw new DownloadError("This model is not installed.", "not_found");
       }
@@ -150,8 +150,8 @@ export class ModelService {
     if (this.#users.isLive()) throw busy(`Stop live inference before ${action} a model.`);
   }
 
-  async #assertNotGenerating(action: DestructiveAction) {
-    if (await this.#users.isGenerating()) {
+  async #assertNoJobs(action: DestructiveAction) {
+    if (await this.#users.hasUnfinishedJobs()) {
       throw busy(`Wait for inference jobs to finish or cancel them before ${action} a model.`);
     }
   }

@@ -1,4 +1,4 @@
-import { readdirSync, statSync } from "node:fs";
+import { readdirSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, it, onTestFinished } from "vitest";
 import { activeLibraryRootAbs } from "../library/storage-root";
@@ -12,7 +12,8 @@ import {
   reserveModelMutation,
 } from "./mutation-guard";
 import { createModelStorageLocation } from "./storage-location";
-import { modelRevisionRootAbs } from "./store";
+import { isModelInstalled, modelRevisionRootAbs } from "./store";
+import { removeModelInstall } from "./store-cleanup";
 import { FakeModelUsers, systemInfo } from "./testing/builders";
 import { installModels } from "./testing/installed-models";
 import { lockedArtifact, MUSIC, QWEN, SFX } from "./testing/store-contents";
@@ -60,7 +61,7 @@ it.each<[string, () => unknown]>([
   ],
   [
     "Wait for generation jobs to finish or cancel them before changing model storage.",
-    () => Object.assign(users, { generating: true }),
+    () => Object.assign(users, { jobsWait: true }),
   ],
   [
     "Another model storage operation is already in progress.",
@@ -95,13 +96,25 @@ it("refuses a drive without hard links, and the library, before it stops or copi
   expect([readdirSync(join(base, "Tolmira", "Models")), users.sidecarStops]).toEqual([[], 0]);
 });
 
-it("only notes a reset while the drive is away", async () => {
+it("can leave a drive that is away although jobs wait, and return to it", async () => {
   const drive = removableDrive();
   await location.select(drive.base);
+  rmSync(join(home, "Tolmira", "Models"), { recursive: true });
   drive.unplug();
+  users.jobsWait = true;
   expect(await location.reset()).toMatchObject({ status: "deferred", reason: "unavailable" });
   expect(await location.settingsView()).toMatchObject({
     pendingDefaultMove: true,
     activeLocationAvailable: false,
   });
+  await location.useDefaultFolder();
+  expect(isModelInstalled(MUSIC)).toBe(false);
+
+  drive.plugIn();
+  users.jobsWait = false;
+  installModels(QWEN);
+  await expect(location.select(drive.base)).rejects.toThrow("contains different model files");
+  removeModelInstall(QWEN);
+  await location.select(drive.base);
+  expect(isModelInstalled(MUSIC)).toBe(true);
 });

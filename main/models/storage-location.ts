@@ -1,3 +1,5 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
 import {
   activeLibraryStorageBase,
   unresolvedLibraryRootForStorageBase,
@@ -7,6 +9,7 @@ import { setSettings, syncSettingsToDisk } from "../storage/settings";
 import type { StorageLocationDescriptor } from "../storage/storage-descriptor";
 import { createStorageLocationController } from "../storage/storage-location-controller";
 import { displayPathUnderHome } from "../storage/storage-volumes";
+import { CATALOG } from "./catalog";
 import { modelInstaller } from "./download-manager";
 import { assertModelStorageHardLinks, ModelStorageHardLinksRequiredError } from "./hard-link-probe";
 import { modelUsers } from "./model-users";
@@ -16,6 +19,7 @@ import {
   reserveModelStorageRelocation,
 } from "./mutation-guard";
 import { ModelStorageUnavailableError, modelRoot } from "./storage-root";
+import { MANIFEST_FILE } from "./store-paths";
 
 /**
  * Describes the model store to the relocation engine. Nothing outside the store holds a path into
@@ -49,6 +53,7 @@ export function createModelStorageLocation({
     otherStorageRoots: () => [
       { noun: "library", root: unresolvedLibraryRootForStorageBase(activeLibraryStorageBase()) },
     ],
+    mayReturnTo: async (oldRoot, defaultRoot) => holdsModels(oldRoot) && !holdsModels(defaultRoot),
     displayPath: displayPathUnderHome,
   };
 
@@ -58,13 +63,15 @@ export function createModelStorageLocation({
     reserveRelocation: reserveModelStorageRelocation,
     releaseRelocation: releaseModelStorageRelocation,
     busyMessage: MODEL_STORAGE_BUSY,
-    async assertIdle() {
+    async assertIdle({ rootReachable }) {
       if (installer.hasActiveModelInstall()) {
         throw busy("Wait for model downloads to finish or cancel them");
       }
       if (users.isLive()) throw busy("Stop the live instrument");
-      if (await users.isGenerating())
+      // Jobs that only wait must not keep the user on a drive that is gone.
+      if (rootReachable ? await users.hasUnfinishedJobs() : users.isGenerating()) {
         throw busy("Wait for generation jobs to finish or cancel them");
+      }
     },
     isUnavailableError: (error) => error instanceof ModelStorageUnavailableError,
     measureLabel: "Measuring model storage",
@@ -72,6 +79,10 @@ export function createModelStorageLocation({
 }
 
 export const modelStorageLocation = createModelStorageLocation();
+
+function holdsModels(root: string) {
+  return CATALOG.some(({ id }) => existsSync(join(root, id, MANIFEST_FILE)));
+}
 
 function busy(request: string) {
   return new StorageLocationError(`${request} before changing model storage.`, "busy");

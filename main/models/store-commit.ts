@@ -7,7 +7,7 @@ import { isSameFile } from "../storage/safe-paths";
 import { type CurrentManifest, manifestMatchesLock, manifestText } from "./install-manifest";
 import { getModelLockEntry } from "./lock";
 import type { PlannedArtifact } from "./lock-format";
-import { type SnapshotGeneration, StorePaths } from "./store-paths";
+import { MANIFEST_FILE, type SnapshotGeneration, StorePaths } from "./store-paths";
 
 const { O_DIRECTORY, O_NOFOLLOW, O_RDONLY } = constants;
 
@@ -49,7 +49,7 @@ export async function writeManifestAtomic(
 
   const paths = new StorePaths();
   const path = paths.manifestAbs(modelId);
-  const nextPath = paths.below(modelId, "install.json.tmp");
+  const nextPath = paths.below(modelId, `${MANIFEST_FILE}.tmp`);
   await writeFile(nextPath, manifestText(manifest));
   await syncFile(nextPath);
   await rename(nextPath, path);

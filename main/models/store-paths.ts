@@ -23,6 +23,7 @@ import { modelRoot } from "./storage-root";
 export const BLOBS_FOLDER = "_blobs";
 export const DIGESTS_FOLDER = "sha256";
 export const SNAPSHOTS_FOLDER = "snapshots";
+export const MANIFEST_FILE = "install.json";
 export const INCOMPLETE_SUFFIX = ".incomplete";
 
 /** Which install of which model a snapshot belongs to. */
@@ -55,7 +56,7 @@ export class StorePaths {
   }
 
   manifestAbs(modelId: ModelId) {
-    return this.below(modelId, "install.json");
+    return this.below(modelId, MANIFEST_FILE);
   }
 
   blobsDirAbs() {

@@ -146,7 +146,7 @@ describe("installing and deleting", () => {
 
   it.each([
     [{ live: true }, "Stop live inference before"],
-    [{ generating: true }, "Wait for inference jobs to finish or cancel them before"],
+    [{ jobsWait: true }, "Wait for inference jobs to finish or cancel them before"],
   ])("leaves an installed model alone while %j", async (state, request) => {
     Object.assign(users, state);
     expect([await api.post(`/${MUSIC}/download`), await api.delete(`/${MUSIC}`)]).toEqual([

@@ -21,12 +21,14 @@ export function systemInfo(change: Partial<SystemInfo> = {}): SystemInfo {
 export class FakeModelUsers implements ModelUsers {
   live = false;
   generating = false;
+  jobsWait = false;
   sidecarStops = 0;
   /** Runs while the sidecar stops. */
   whileStopping: () => unknown = () => {};
 
   isLive = () => this.live;
-  isGenerating = async () => this.generating;
+  isGenerating = () => this.generating;
+  hasUnfinishedJobs = async () => this.generating || this.jobsWait;
   stopSidecar = async () => {
     this.sidecarStops++;
     await this.whileStopping();
