@@ -3,6 +3,7 @@ import { generatedAudioDiskSpace } from "../library/disk-space";
 import type { InferenceJob } from "./jobs/inference-job";
 import type { RegisteredKind } from "./registered-kind";
 import type { SidecarClient } from "./sidecar/protocol";
+import { sidecar as supervisedSidecar } from "./sidecar/supervisor";
 
 export const DEFAULT_TIMING = {
   pollIntervalMs: 250,
@@ -16,7 +17,7 @@ export const DEFAULT_TIMING = {
 export interface EngineOptions {
   /** In the order in which they are reconciled. */
   kinds: readonly RegisteredKind[];
-  sidecar: SidecarClient;
+  sidecar?: SidecarClient;
   diskSpace?: () => Pick<DiskSpaceStatus, "tier" | "freeBytes">;
   timing?: Partial<typeof DEFAULT_TIMING>;
 }
@@ -39,7 +40,7 @@ export interface Engine extends Required<Omit<EngineOptions, "timing">> {
 
 export function createEngine({
   kinds,
-  sidecar,
+  sidecar = supervisedSidecar,
   diskSpace = generatedAudioDiskSpace,
   timing,
 }: EngineOptions): Engine {
