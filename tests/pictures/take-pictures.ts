@@ -17,10 +17,17 @@ import { freshHome, setUpHome } from "../rig/homes";
 import type { Scene } from "./scene";
 import { FRAME_SCENES } from "./scenes/frame";
 import { KIT_SCENES } from "./scenes/kit";
+import { LIBRARY_SCENES } from "./scenes/library";
 import { SETTINGS_SCENES } from "./scenes/settings";
 import { SETUP_SCENES } from "./scenes/setup";
 
-const SCENES: Scene[] = [...FRAME_SCENES, ...SETUP_SCENES, ...SETTINGS_SCENES, ...KIT_SCENES];
+const SCENES: Scene[] = [
+  ...FRAME_SCENES,
+  ...SETUP_SCENES,
+  ...SETTINGS_SCENES,
+  ...LIBRARY_SCENES,
+  ...KIT_SCENES,
+];
 
 const SIZES = {
   wide: { width: 1440, height: 900 },
@@ -57,9 +64,9 @@ async function photograph(scene: Scene, sheet: Page) {
 
   const app = new Application(scene.home === "fresh" ? freshHome() : await setUpHome());
   try {
-    const page = (await app.start()).mainWindow;
-    await page.setViewportSize(SIZES.wide);
+    await (await app.start()).mainWindow.setViewportSize(SIZES.wide);
     await scene.show(app);
+    const page = app.mainWindow;
     for (const look of LOOKS) {
       await wear(app, look);
       for (const [name, size] of Object.entries(SIZES)) {
