@@ -12,7 +12,7 @@ import { preloadRouteModule } from "./module-loaders";
 import { PageContent, PageScrollArea } from "./page-wrappers";
 
 const AREAS = [
-  { area: "samples", title: "Samples", description: "Loops and one-shots, in your tempo and key." },
+  { area: "samples", title: "Samples", description: "Loops and one-shots, in your key." },
   { area: "sound-fx", title: "Sound FX", description: "Impacts, textures and whole places." },
   { area: "tones", title: "Tones", description: "Ringtones and alarms of your own." },
 ] as const;
@@ -48,14 +48,15 @@ function AreaLink({ area, title, description }: (typeof AREAS)[number]) {
       onPointerEnter={preload}
       onFocus={preload}
       className={cn(
-        "group surface flex flex-col rounded-panel p-2 transition-shadow hover:shadow-floating",
+        "group surface flex flex-col rounded-panel transition-shadow hover:shadow-floating",
         THEME_AREA_CLASSES[area],
       )}
     >
       <div
         className={cn(
           OWNER_HERO_SURFACE_CLASSES,
-          "relative flex h-32 items-center justify-center overflow-hidden rounded-[max(0px,var(--panel-radius)-0.5rem)] short:h-20",
+          // In a theme that rules its surfaces, this line lies on the card's own.
+          "m-[calc(0.5rem-9*var(--role-outline-width))] mb-0 relative flex h-36 items-center justify-center overflow-hidden rounded-[max(0px,var(--panel-radius)-0.5rem)] short:h-20",
         )}
       >
         <div className={OWNER_SHEEN_CLASSES} />
@@ -64,7 +65,7 @@ function AreaLink({ area, title, description }: (typeof AREAS)[number]) {
           className="size-11 transition-transform duration-300 group-hover:scale-110"
         />
       </div>
-      <div className="flex flex-col gap-0.5 px-3 pt-4 pb-3">
+      <div className="flex flex-col gap-0.5 px-5 pt-4 pb-5">
         <h2 className="flex items-center justify-between font-semibold text-base">
           {title}
           <ArrowRight className="size-4 text-muted-foreground transition-transform group-hover:translate-x-0.5" />

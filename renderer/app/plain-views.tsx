@@ -63,7 +63,7 @@ export function MissingPage({ leadsHome = false }: { leadsHome?: boolean }) {
 /** For what fills a window without the main layout, with a strip by which to move the window. */
 export function FullWindow({ children }: { children: ReactNode }) {
   return (
-    <main className="flex h-dvh flex-col overflow-y-auto">
+    <main className="flex h-dvh flex-col overflow-y-auto [scrollbar-gutter:stable_both-edges]">
       <div className="drag-region fixed inset-x-0 top-0 h-10" />
       {children}
     </main>

@@ -6,7 +6,7 @@ export const OVERLAY_CLASSES =
   "no-drag fixed inset-0 z-50 bg-black/20 backdrop-blur-xs data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in";
 
 export const PANEL_CLASSES =
-  "no-drag fixed top-1/2 left-1/2 z-50 grid max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)] max-w-md -translate-1/2 grid-cols-[minmax(0,1fr)] gap-5 overflow-y-auto rounded-panel border bg-(color:--dialog-background) p-6 text-(color:--dialog-foreground) shadow-floating outline-none data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in";
+  "no-drag fixed top-1/2 left-1/2 z-50 grid max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)] max-w-md -translate-1/2 grid-cols-[minmax(0,1fr)] gap-5 overflow-y-auto rounded-panel border border-input bg-(color:--dialog-background) p-6 text-(color:--dialog-foreground) shadow-floating outline-none data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in";
 
 export const HEADER_CLASSES = "flex flex-col gap-2 text-left";
 export const FOOTER_CLASSES = "flex flex-wrap items-center justify-end gap-2";
@@ -50,5 +50,5 @@ function focusedPath() {
 
 function firstControlIn(element: HTMLElement) {
   if (!element.isConnected) return null;
-  return element.querySelector<HTMLElement>("a[href], :is(button, input, textarea):enabled");
+  return element.querySelector<HTMLElement>("a[href], :is(button, input, textarea):not(:disabled)");
 }

@@ -18,12 +18,12 @@ export function Switch({
       aria-disabled={disabled || undefined}
       onCheckedChange={disabled ? undefined : onCheckedChange}
       className={cn(
-        "inline-flex h-5.5 w-9.5 shrink-0 items-center rounded-pill bg-foreground/20 p-0.5 ring-(length:--role-outline-width) ring-border ring-inset transition-colors aria-disabled:animate-dim data-[state=checked]:bg-(color:--settings-switch-background)",
+        "inline-flex h-5.5 w-9.5 shrink-0 items-center rounded-pill bg-foreground/15 p-0.75 ring-(length:--role-outline-width) ring-border ring-inset transition-colors aria-disabled:animate-dim data-[state=checked]:bg-(color:--settings-switch-background)",
         className,
       )}
       {...props}
     >
-      <Primitive.Thumb className="size-4.5 rounded-pill border-(length:--role-outline-width) bg-white shadow-xs transition-transform data-[state=checked]:translate-x-4" />
+      <Primitive.Thumb className="size-4 rounded-pill bg-[color:var(--primary-content,white)] shadow-xs transition-transform data-[state=checked]:translate-x-4 dark:data-[state=unchecked]:bg-foreground" />
     </Primitive.Root>
   );
 }

@@ -1,5 +1,6 @@
 import { type ReactNode, useRef } from "react";
 import { Button } from "../../ui/button";
+import { cn } from "../../ui/class-names";
 import { Input } from "../../ui/input";
 import { Notice } from "../../ui/notice";
 import { Spinner } from "../../ui/spinner";
@@ -19,6 +20,8 @@ interface CredentialFormProps {
     unavailable: string;
   };
   disabled?: boolean;
+  /** Beside the buttons. Give an empty one to keep its room. */
+  saveHint?: string;
   /** After the buttons. */
   children?: ReactNode;
 }
@@ -57,7 +60,8 @@ export function CredentialForm(props: CredentialFormProps) {
   );
 }
 
-function SecretField({ credential, fieldId, texts, disabled, children }: CredentialFormProps) {
+function SecretField(props: CredentialFormProps) {
+  const { credential, fieldId, texts, disabled, saveHint, children } = props;
   const { status, draft, setDraft, hasDraft, activity } = credential;
   const field = useRef<HTMLInputElement>(null);
   const locked = disabled || activity !== null;
@@ -91,7 +95,10 @@ function SecretField({ credential, fieldId, texts, disabled, children }: Credent
           onChange={(event) => setDraft(event.target.value)}
           readOnly={locked}
           aria-disabled={locked || undefined}
-          className="flex-1 basis-52 bg-(color:--credential-input-surface) aria-disabled:animate-dim"
+          className={cn(
+            "flex-1 bg-(color:--credential-input-surface) aria-disabled:animate-dim",
+            saveHint === undefined ? "basis-52" : "basis-full",
+          )}
         />
         <Button type="submit" disabled={locked || !hasDraft} busy={activity === "save"}>
           {texts.save}
@@ -102,6 +109,11 @@ function SecretField({ credential, fieldId, texts, disabled, children }: Credent
           </Button>
         )}
         {children}
+        {saveHint !== undefined && (
+          <p role="status" className="flex-1 basis-32 text-muted-foreground text-xs">
+            {saveHint}
+          </p>
+        )}
       </div>
     </form>
   );

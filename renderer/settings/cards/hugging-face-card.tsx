@@ -55,6 +55,7 @@ export function HuggingFaceTokenCard(props: HuggingFaceTokenCardProps) {
         error={token.error ?? status?.error ?? null}
         fieldId="hugging-face-token"
         disabled={disabled}
+        saveHint={saveHint}
         texts={{
           label: "Access token",
           placeholder: configured ? "Replace saved token…" : "hf_… fine-grained read token",
@@ -75,11 +76,6 @@ export function HuggingFaceTokenCard(props: HuggingFaceTokenCardProps) {
           >
             {loading ? "Checking token…" : "Check token"}
           </Button>
-        )}
-        {compact && (
-          <p role="status" className="help-text min-h-5 basis-full">
-            {saveHint}
-          </p>
         )}
       </CredentialForm>
     </SettingsRow>

@@ -13,6 +13,7 @@ export const OUTSIDE_PAGES = {
   smallQwenLicense: `${HUGGING_FACE}/Qwen/Qwen3-1.7B/blob/main/LICENSE`,
   stabilityLicense: "https://stability.ai/license",
   stabilityKeys: "https://platform.stability.ai/account/keys",
+  stabilityBilling: "https://platform.stability.ai/account/credits",
   geminiKeys: "https://aistudio.google.com/apikey",
   geminiPricing: "https://ai.google.dev/gemini-api/docs/pricing",
 };

@@ -22,14 +22,14 @@ export function ModelAccessStep(props: ModelAccessStepProps) {
   const token = useHuggingFaceToken();
   const canStart = !blocked && !token.busy && !token.hasDraft;
   return (
-    <div className="grid items-start gap-8 md:grid-cols-[minmax(0,6fr)_minmax(0,5fr)]">
+    <div className="grid items-start gap-8 md:grid-cols-2">
       <div className="flex flex-col gap-6">
         <SettingsList>
           <HuggingFaceTokenCard
             token={token}
             compact
             disabled={requesting}
-            saveHint={token.hasDraft ? "Save your token before continuing." : undefined}
+            saveHint={token.hasDraft ? "Save your token before continuing." : ""}
           />
         </SettingsList>
         <div className="flex flex-wrap justify-between gap-2">
@@ -41,7 +41,7 @@ export function ModelAccessStep(props: ModelAccessStepProps) {
           </Button>
         </div>
       </div>
-      <div className="flex flex-col gap-5">
+      <div className="flex flex-col gap-4">
         <section className="flex flex-col gap-2">
           <h2 className="font-medium">How to connect your account</h2>
           <HuggingFaceTokenInstructions />

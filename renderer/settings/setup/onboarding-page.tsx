@@ -58,7 +58,7 @@ export function OnboardingPage() {
     <FullWindow>
       <div
         inert={storageOperation !== null}
-        className="mx-auto flex w-full max-w-208 flex-col gap-6 px-8 pt-[max(3rem,50dvh-19rem)] pb-8"
+        className="mx-auto flex w-full max-w-230 flex-col gap-6 px-8 pt-[max(2.5rem,50dvh-17rem)] pb-6"
       >
         <header className="flex flex-col gap-5">
           <div className="flex flex-wrap items-center justify-between gap-x-8 gap-y-3">

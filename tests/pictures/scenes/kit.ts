@@ -17,7 +17,7 @@ function opened(name: string, button: string): Scene {
     name: `kit-${name}`,
     async show(app) {
       const page = await showGallery(app);
-      await page.getByRole("button", { name: button }).press("Enter");
+      await page.getByRole("button", { name: button, exact: true }).press("Enter");
     },
   };
 }

@@ -11,7 +11,12 @@ export const SETTINGS_SCENES: Scene[] = [
   {
     name: "settings-appearance",
     show: showSettings,
-    arrange: (page) => page.locator("#appearance").evaluate((section) => section.scrollIntoView()),
+    async arrange(page) {
+      // The look was changed behind the page's back.
+      await page.reload();
+      await page.getByLabel("Access token").waitFor();
+      await page.locator("#appearance").evaluate((section) => section.scrollIntoView());
+    },
   },
   { name: "settings-everything", height: 3500, show: showEverything },
   {
