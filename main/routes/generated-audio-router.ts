@@ -8,6 +8,7 @@ import { reportDiagnosticError } from "../frame/diagnostics";
 import { ServiceError } from "../frame/service-error";
 import type { GeneratedAudioKind } from "../generated-audio/kind";
 import type { KindTexts } from "../generated-audio/kind-texts";
+import type { PresetStore } from "../generated-audio/presets/generated-audio-presets";
 import { deleteOwnership } from "../generated-audio/project-deletion";
 import {
   promoteOfficialVariation,
@@ -25,12 +26,14 @@ import {
   generatedArtifactCacheControl,
   streamGeneratedArtifact,
 } from "./generated-artifact-stream";
+import { createPresetRouter } from "./presets";
 import { requestObjectBody } from "./request-body";
 import { parseRouteId } from "./route-identifier";
 import { createTagVocabularyRouter } from "./tags";
 
 export interface KindRoutes {
   kind: GeneratedAudioKind;
+  presets: PresetStore;
   /** Parses a request body and queues it, for a new project or for the one given. */
   start(body: unknown, projectId?: string): Promise<AcceptedVariation>;
   /** Whether the kind's tags are managed under its own `/tags`. */
@@ -45,6 +48,7 @@ export function createGeneratedAudioRouter(routes: KindRoutes) {
   const router = Router();
 
   // Fixed paths stand before the routes that would read them as a project's id.
+  router.use("/presets", createPresetRouter(routes.presets));
   if (kind.tags && routes.servesTagVocabulary) {
     router.use("/tags", createTagVocabularyRouter(kind.tags, parseRouteId));
   }

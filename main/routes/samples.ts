@@ -5,6 +5,7 @@ import { musicalKey } from "../../shared/musical-keys";
 import { ADVANCED_MUSIC_FIELDS } from "../generated-audio/musical-direction";
 import { memberOf } from "../generated-audio/recipe-fields";
 import { sampleGenerationType } from "../generated-audio/samples/sample-generation";
+import { samplePresetStore } from "../generated-audio/samples/sample-presets";
 import { SAMPLE_KIND, startSampleWorkflow } from "../generated-audio/samples/sample-projects";
 import { SampleProjectError } from "../generated-audio/samples/sample-texts";
 import { createGeneratedAudioRouter } from "./generated-audio-router";
@@ -12,6 +13,7 @@ import { readWorkflowBody, requireNumber, withModeFields } from "./workflow-requ
 
 export const samplesRouter = createGeneratedAudioRouter({
   kind: SAMPLE_KIND,
+  presets: samplePresetStore,
   start: (body, projectId) =>
     startSampleWorkflow({ projectId, workflow: sampleWorkflowInputFromBody(body) }),
 });

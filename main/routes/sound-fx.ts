@@ -5,12 +5,14 @@ import {
   resolveSoundFxRecipe,
   soundFxModelId,
 } from "../generated-audio/sound-fx/sound-fx-generation";
+import { soundFxPresetStore } from "../generated-audio/sound-fx/sound-fx-presets";
 import { SOUND_FX_KIND, startSoundFxWorkflow } from "../generated-audio/sound-fx/sound-fx-projects";
 import { createGeneratedAudioRouter } from "./generated-audio-router";
 import { readWorkflowBody, requireNumber, withModeFields } from "./workflow-request";
 
 export const soundFxRouter = createGeneratedAudioRouter({
   kind: SOUND_FX_KIND,
+  presets: soundFxPresetStore,
   start: (body, projectId) =>
     startSoundFxWorkflow({ projectId, workflow: soundFxWorkflowInputFromBody(body) }),
   servesTagVocabulary: true,

@@ -3,12 +3,14 @@ import { TONE_GENERATION_TYPES } from "../../shared/tone-types";
 import { ADVANCED_MUSIC_FIELDS } from "../generated-audio/musical-direction";
 import { memberOf } from "../generated-audio/recipe-fields";
 import { toneModelId } from "../generated-audio/tones/tone-generation";
+import { tonePresetStore } from "../generated-audio/tones/tone-presets";
 import { startToneWorkflow, TONE_KIND } from "../generated-audio/tones/tone-projects";
 import { createGeneratedAudioRouter } from "./generated-audio-router";
 import { readWorkflowBody, requireNumber, withModeFields } from "./workflow-request";
 
 export const tonesRouter = createGeneratedAudioRouter({
   kind: TONE_KIND,
+  presets: tonePresetStore,
   start: (body, projectId) =>
     startToneWorkflow({ projectId, workflow: toneWorkflowInputFromBody(body) }),
 });

@@ -4,6 +4,9 @@ import { cachedModuleLoad, type ModuleLoader, preload } from "./lazy-component";
 // nowhere else, so that it stays out of the first load.
 export const loadLibraryModule = cachedModuleLoad(() => import("../library/library-pages"));
 export const loadSettingsModule = cachedModuleLoad(() => import("../settings/settings-page"));
+export const loadRecentGenerationsModule = cachedModuleLoad(
+  () => import("./titlebar-panels/recent-generations-panel"),
+);
 
 const ROUTE_MODULES: [path: RegExp, load: ModuleLoader<unknown>][] = [
   [/^\/(samples|sound-fx|tones|instruments)$/, loadLibraryModule],

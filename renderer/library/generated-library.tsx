@@ -1,11 +1,11 @@
 import { memo, type RefObject, useCallback, useRef, useState } from "react";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
+import { DeleteAudioDialog } from "../app/delete-audio-dialog";
 import { getGeneratedAudioOwner } from "../app/generated-audio-owner";
 import { notify } from "../app/notify";
 import { cn } from "../ui/class-names";
 import { Notice } from "../ui/notice";
 import { CARD_COLUMNS_STYLE, CardGrid } from "./card-grid";
-import { DeleteItemDialog } from "./delete-item-dialog";
 import { GENERATED_AREAS } from "./library-areas";
 import { GeneratedAudioLibraryCard, GeneratedAudioLibraryCardSkeleton } from "./library-card";
 import type { LibraryCardItem } from "./library-card-items";
@@ -80,8 +80,12 @@ function Creations({
           <LoadingCards plural={getGeneratedAudioOwner(kind).plural} loading={loading} />
         </div>
       </ListSection>
-      <DeleteItemDialog
+      <DeleteAudioDialog
         item={pendingDelete}
+        describe={({ title, projectKind }) => ({
+          title,
+          noun: getGeneratedAudioOwner(projectKind).noun,
+        })}
         onConfirm={deleteItem}
         onClose={() => setPendingDelete(null)}
         focusAfterDeletion={() => heading.current?.focus({ preventScroll: true })}

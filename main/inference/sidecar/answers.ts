@@ -97,7 +97,7 @@ function parseModels(models: Record<string, unknown>): SidecarHealth["models"] {
   const names = (list: string) => audio(list, isListOf(isNotBlank), `Stable Audio ${list}`);
 
   const stableAudio = {
-    persistent: audio("persistent", (persistent) => persistent === true, audioState),
+    persistent: audio<true>("persistent", (persistent) => persistent === true, audioState),
     loaded: audio("loaded", isBoolean, audioState),
     t5Loaded: audio("t5Loaded", isBoolean, audioState),
     latentEntries: audio("latentEntries", (count) => isIntegerBetween(count, 0), audioState),

@@ -1,0 +1,81 @@
+import { GENERATED_AUDIO_LABELS } from "../../../shared/generated-audio";
+import {
+  MUSIC_ADVANCED_FIELDS,
+  type SamplePresetDraft,
+} from "../../../shared/generated-audio-presets";
+import {
+  MAX_TEMPO_BPM,
+  MIN_DURATION_SECONDS,
+  MIN_TEMPO_BPM,
+  MODEL_MAX_SECONDS,
+  SAMPLE_GENERATION_TYPES,
+  SAMPLE_MODEL_IDS,
+  type SampleModelId,
+} from "../../../shared/generated-audio-recipes";
+import { isLyriaModelId, parseLyriaGenerationSettings } from "../../../shared/lyria";
+import { MUSICAL_KEYS } from "../../../shared/musical-keys";
+import { samplePresets } from "../../db/schema";
+import { musicColumns, musicFromRow } from "../presets/draft-columns";
+import {
+  advancedTexts,
+  draftFields,
+  integerValue,
+  modeValue,
+  numberValue,
+  playbackIntentValue,
+  stringValue,
+  supported,
+} from "../presets/draft-fields";
+import { createPresetStore } from "../presets/generated-audio-presets";
+
+const LABEL = GENERATED_AUDIO_LABELS.sample;
+const FIELDS = [
+  ...["prompt", "mode", "modelId", "type", "durationSeconds", "tempoBpm", "musicalKey"],
+  ...["playbackIntent", "advanced"],
+  ...["targetDurationSeconds", "vocalArrangement", "lyricsMode", "lyricsText"],
+];
+
+export const samplePresetStore = createPresetStore({
+  label: LABEL,
+  table: samplePresets,
+  parseDraft: samplePresetDraft,
+  toColumns: (draft) => ({
+    ...musicColumns(draft),
+    modelId: draft.modelId,
+    generationType: draft.type,
+    playbackIntent: draft.playbackIntent,
+    // A draft of another model has no such settings, and so takes the neutral defaults.
+    ...parseLyriaGenerationSettings(draft),
+  }),
+  fromRow: (row) => ({
+    ...musicFromRow(row),
+    modelId: row.modelId as SampleModelId,
+    type: row.generationType,
+    playbackIntent: row.playbackIntent,
+    ...(isLyriaModelId(row.modelId) && parseLyriaGenerationSettings(row)),
+  }),
+});
+
+/** The order of the checks decides which message a draft with several faults gets. */
+export function samplePresetDraft(value: unknown): SamplePresetDraft {
+  const fields = draftFields(LABEL, value, FIELDS);
+  const mode = modeValue(fields.mode);
+  const modelId = supported(fields.modelId, "modelId", SAMPLE_MODEL_IDS);
+  return {
+    mode,
+    modelId,
+    type: supported(fields.type, "type", SAMPLE_GENERATION_TYPES),
+    musicalKey: supported(fields.musicalKey, "musicalKey", MUSICAL_KEYS),
+    playbackIntent: playbackIntentValue(fields.playbackIntent),
+    durationSeconds: numberValue(
+      fields.durationSeconds,
+      "durationSeconds",
+      MIN_DURATION_SECONDS,
+      MODEL_MAX_SECONDS[modelId],
+    ),
+    ...(isLyriaModelId(modelId) && parseLyriaGenerationSettings(fields)),
+    prompt: stringValue(fields.prompt, "prompt"),
+    tempoBpm: integerValue(fields.tempoBpm, "tempoBpm", MIN_TEMPO_BPM, MAX_TEMPO_BPM),
+    advanced: advancedTexts(LABEL, fields.advanced, MUSIC_ADVANCED_FIELDS),
+  };
+}

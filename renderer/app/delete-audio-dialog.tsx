@@ -1,0 +1,77 @@
+import { Trash2 } from "lucide-react";
+import { useRef, useState } from "react";
+import {
+  AlertDialog,
+  AlertDialogAction,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+} from "../ui/alert-dialog";
+import { Button } from "../ui/button";
+
+interface DeleteAudioDialogProps<Item> {
+  /** Null while no question is open. */
+  item: Item | null;
+  describe(item: Item): { title: string; noun: string };
+  onConfirm(item: Item): void;
+  onClose(): void;
+  /** The button that opened the question leaves with its card, so the focus needs another place. */
+  focusAfterDeletion?(): void;
+}
+
+export function DeleteAudioDialog<Item>({
+  item,
+  describe,
+  onConfirm,
+  onClose,
+  focusAfterDeletion,
+}: DeleteAudioDialogProps<Item>) {
+  // The dialog fades out with the words that it had.
+  const [shown, setShown] = useState(item);
+  if (item && item !== shown) setShown(item);
+  const confirmed = useRef(false);
+  if (!shown) return null;
+  const { title, noun } = describe(shown);
+
+  function placeFocus(event: Event) {
+    if (!confirmed.current || !focusAfterDeletion) return;
+    confirmed.current = false;
+    event.preventDefault();
+    focusAfterDeletion();
+  }
+
+  return (
+    <AlertDialog open={item !== null} onOpenChange={onClose}>
+      <AlertDialogContent onCloseAutoFocus={placeFocus}>
+        <AlertDialogHeader>
+          <AlertDialogTitle className="wrap-anywhere">Delete “{title}”?</AlertDialogTitle>
+          <AlertDialogDescription>
+            This permanently removes the generated audio file and its generation history. This
+            action cannot be undone.
+          </AlertDialogDescription>
+        </AlertDialogHeader>
+        <AlertDialogFooter>
+          <AlertDialogCancel asChild>
+            <Button variant="outline">Cancel</Button>
+          </AlertDialogCancel>
+          <AlertDialogAction asChild>
+            <Button
+              variant="destructive"
+              onClick={() => {
+                if (!item) return;
+                confirmed.current = true;
+                onConfirm(item);
+              }}
+            >
+              <Trash2 />
+              Delete {noun}
+            </Button>
+          </AlertDialogAction>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  );
+}

@@ -1,0 +1,54 @@
+import { useEffect, useState, useSyncExternalStore } from "react";
+import { Button } from "../../ui/button";
+import { Notice } from "../../ui/notice";
+import { DeleteAudioDialog } from "../delete-audio-dialog";
+import { RecentJobRow } from "./recent-job-row";
+import { jobDisplayTitle, type RecentJob } from "./recent-jobs";
+import { RecentJobsStore } from "./recent-jobs-store";
+import { PanelNote } from "./titlebar-panel";
+
+export function RecentGenerationsPanel({ onProjectOpen }: { onProjectOpen(): void }) {
+  const [store] = useState(() => new RecentJobsStore());
+  useEffect(() => store.open(), [store]);
+  const state = useSyncExternalStore(store.subscribe, store.getState);
+  const [jobToDelete, setJobToDelete] = useState<RecentJob | null>(null);
+
+  const { jobs, statusError } = state;
+  const error = state.actionError ?? state.loadError;
+  if (!jobs) return <PanelNote>Loading generation history…</PanelNote>;
+
+  return (
+    <>
+      {statusError && (
+        <Notice
+          tone="warning"
+          className="m-3"
+          action={
+            <Button variant="outline" size="sm" onClick={() => store.restartService()}>
+              Retry local inference
+            </Button>
+          }
+        >
+          {statusError}
+        </Notice>
+      )}
+      {error && <Notice className="m-3">{error}</Notice>}
+      {jobs.length === 0 && !state.loadError && <PanelNote>No generated audio yet.</PanelNote>}
+      <ul className="divide-y">
+        {jobs.map((job) => (
+          <RecentJobRow
+            key={job.id}
+            {...{ job, state, store, onProjectOpen }}
+            onDelete={() => setJobToDelete(job)}
+          />
+        ))}
+      </ul>
+      <DeleteAudioDialog
+        item={jobToDelete}
+        describe={(job) => ({ title: jobDisplayTitle(job), noun: "generation" })}
+        onConfirm={(job) => store.delete(job)}
+        onClose={() => setJobToDelete(null)}
+      />
+    </>
+  );
+}

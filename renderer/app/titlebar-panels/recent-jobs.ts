@@ -1,0 +1,68 @@
+import {
+  type InferenceJobList,
+  isTerminalInferenceStatus,
+  type PublicInferenceJob,
+} from "../../../shared/inference";
+import { apiDelete, apiFetch, apiGet, apiPost } from "../api-client";
+import { generatedAudioProjectApi } from "../project-api";
+
+const VISIBLE_JOBS = 12;
+
+export type RecentJob = Exclude<PublicInferenceJob, { kind: "qwen" }>;
+
+/** The newest generations. Their preparations are no news to the user. */
+export function visibleRecentJobs(jobs: PublicInferenceJob[]): RecentJob[] {
+  return jobs.filter((job) => job.kind !== "qwen").slice(0, VISIBLE_JOBS);
+}
+
+export function isActiveJob(job: RecentJob) {
+  return !isTerminalInferenceStatus(job.status);
+}
+
+/** The variation that a job makes, or null for a standalone job. */
+export function jobOwner({ projectKind: kind, projectId, variationId }: RecentJob) {
+  return kind && projectId && variationId ? { kind, projectId, variationId } : null;
+}
+
+export function jobDisplayTitle({ projectTitle, request }: RecentJob) {
+  const prompt = ("originalPrompt" in request ? request.originalPrompt : null) ?? request.prompt;
+  return [projectTitle, prompt].find((text) => text?.trim()) ?? "Untitled generation";
+}
+
+/** "Running · 43% · attempt 2" */
+export function jobStatusLine(job: RecentJob) {
+  const { status, progress, attempt, executionBackend } = job;
+  return [
+    status === "dispatching" ? "Starting" : status.charAt(0).toUpperCase() + status.slice(1),
+    isActiveJob(job) && executionBackend === "local" && `${Math.round(progress * 100)}%`,
+    attempt > 0 && `attempt ${attempt + 1}`,
+  ]
+    .filter(Boolean)
+    .join(" · ");
+}
+
+export const recentJobsApi = {
+  list: async (signal: AbortSignal) =>
+    (await apiGet<InferenceJobList>("/api/inference", { signal })).jobs,
+  /** Asking starts or recovers the local service, and so may take long. */
+  wakeService: (signal: AbortSignal) => apiGet("/api/inference/status", { signal }),
+  restartService: () => apiPost("/api/inference/status/retry"),
+  retry: (job: RecentJob) => apiPost(`${jobPath(job)}/retry`),
+  delete: (job: RecentJob) => apiDelete(jobPath(job)),
+
+  stop(job: RecentJob): Promise<unknown> {
+    const owner = jobOwner(job);
+    if (!owner) return apiPost(`${jobPath(job)}/cancel`);
+    return generatedAudioProjectApi(owner.kind).cancelVariation(owner.projectId, owner.variationId);
+  },
+
+  async audio(job: RecentJob, signal: AbortSignal) {
+    const response = await apiFetch(`${jobPath(job)}/audio`, { signal });
+    if (!response.ok) throw new Error(`Failed to fetch audio (${response.status})`);
+    return response.blob();
+  },
+};
+
+function jobPath({ id }: RecentJob) {
+  return `/api/inference/${encodeURIComponent(id)}`;
+}
