@@ -7,7 +7,7 @@ import type { MenuEntry, PageChannel, Shortcut } from "./messages";
 export function installMenuPopup({ post, on }: PageChannel) {
   const STYLE = `
     :host { all: initial; font: 13px system-ui, sans-serif; color-scheme: inherit; }
-    button { position: fixed; z-index: 2147483647; top: 6px; left: 14px; width: 32px; height: 28px;
+    button { position: fixed; z-index: 2147483647; top: 6px; left: 23px; width: 32px; height: 28px;
       border: 0; border-radius: 6px; color: color-mix(in srgb, CanvasText 60%, transparent);
       background: linear-gradient(currentColor 1.5px, transparent 0) 9px 9px / 14px 13.5px no-repeat;
       background-image: repeating-linear-gradient(currentColor 0 1.5px, transparent 0 4.5px); }
