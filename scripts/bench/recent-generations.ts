@@ -5,7 +5,7 @@ import { recentJob } from "../../renderer/app/titlebar-panels/testing/recent-job
 import { compare, printRatio } from "./support/measure";
 
 // The player's artwork is imported as a page imports it, which Node can't do by itself.
-const pictureLoader = `export const load = (url, context, next) => url.endsWith(".png")
+const pictureLoader = `export const load = (url, context, next) => url.includes(".png")
   ? { format: "module", source: "export default ''", shortCircuit: true }
   : next(url, context)`;
 register(`data:text/javascript,${encodeURIComponent(pictureLoader)}`);
