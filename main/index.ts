@@ -20,7 +20,7 @@ import { startRuntimeDiagnostics } from "./frame/runtime-diagnostics";
 import { createServer } from "./frame/server";
 import { REGISTERED_KINDS } from "./generated-audio/registered-kinds";
 import { initInferenceService, whenLibraryIsReady } from "./inference/generate-service";
-import { startSidecar } from "./inference/sidecar/sidecar";
+import { startSidecar } from "./inference/sidecar/supervisor";
 import { migrateLegacyVorelBanksAtStartup } from "./instruments/vorel-banks";
 import { reconcileLibraryStorageRelocation } from "./library/storage-location";
 import { createMcpRuntime } from "./mcp/runtime";

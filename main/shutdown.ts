@@ -6,9 +6,9 @@ import { applicationState } from "./frame/application-state";
 import { reportDiagnosticError } from "./frame/diagnostics";
 import { secondaryWindows } from "./frame/secondary-windows";
 import { destroyAllTrustedRenderers } from "./frame/trusted-renderers";
-import { shutdownInferenceService } from "./inference/generate-service";
+import { beginInferenceShutdown, shutdownInferenceService } from "./inference/generate-service";
 import { beginLiveInferenceClose, emergencyStopLiveInference } from "./inference/live/live-session";
-import { abortSidecarStart, stopSidecar } from "./inference/sidecar/sidecar";
+import { cancelSidecarStart, stopSidecar } from "./inference/sidecar/supervisor";
 import { forgetInstrumentWindows, openInstrumentWindows } from "./instruments/instrument-windows";
 import { libraryStorageLocation } from "./library/storage-location";
 import { shutdownModelDownloads } from "./models/download-manager";
@@ -56,8 +56,9 @@ export async function shutdownUntilSafe(context: string) {
 const steps: ShutdownDependencies = {
   async quiesceServer() {
     running.mcpRuntime?.quiesce();
+    beginInferenceShutdown();
     // A status request may be waiting for the sidecar to start, which can take minutes.
-    abortSidecarStart();
+    cancelSidecarStart();
     await running.localServer?.quiesce();
   },
 

@@ -13,6 +13,7 @@ import { getServerAuth } from "./auth";
 import { createServer, type LocalApiServerOptions, PRODUCTION_CSP } from "./server";
 import { ServiceError } from "./service-error";
 import { loggedErrors } from "./testing/logged-errors";
+import { deferred } from "./waiting";
 
 const AUTH = { "X-Tolmira-Auth": getServerAuth() };
 const JSON_TYPE = { "Content-Type": "application/json; charset=utf-8" };
@@ -47,14 +48,6 @@ async function serve({
 }
 
 const statusAndBody = async (response: Response) => [response.status, await response.json()];
-
-function gate() {
-  let open = () => {};
-  const opened = new Promise<void>((resolve) => {
-    open = resolve;
-  });
-  return { open, opened };
-}
 
 describe("a request", () => {
   it("needs the token, before its body is even read", async () => {
@@ -144,16 +137,16 @@ describe("the pages", () => {
 
 describe("the end", () => {
   it("turns new work away while running work finishes", async () => {
-    const [started, finish] = [gate(), gate()];
+    const [started, finish] = [deferred(), deferred()];
     const { server, request, post } = await serve({
       async work(response) {
-        started.open();
-        await finish.opened;
+        started.resolve();
+        await finish.promise;
         response.json("done");
       },
     });
     const running = post("");
-    await started.opened;
+    await started.promise;
     let drained = false;
     const draining = server.quiesce().then(() => {
       drained = true;
@@ -172,7 +165,7 @@ describe("the end", () => {
     await expect(serve()).rejects.toThrow("Cannot reset API activity while requests are active");
     expect(drained).toBe(false);
 
-    finish.open();
+    finish.resolve();
     await draining;
     expect(await running).toEqual([200, "done"]);
   });
@@ -191,7 +184,7 @@ describe("the end", () => {
   });
 
   it("isn't held up by a client that has stopped reading, yet waits for slow work", async () => {
-    const [streaming, thinking, streamEnded] = [gate(), gate(), gate()];
+    const [streaming, thinking, streamEnded] = [deferred(), deferred(), deferred()];
     function* endlessly() {
       for (;;) yield Buffer.alloc(65_536);
     }
@@ -199,11 +192,11 @@ describe("the end", () => {
       patienceMs: 100,
       async work(response) {
         if (response.req.method === "GET") {
-          streaming.open();
-          await pipeline(Readable.from(endlessly()), response).catch(streamEnded.open);
+          streaming.resolve();
+          await pipeline(Readable.from(endlessly()), response).catch(streamEnded.resolve);
         } else {
-          thinking.open();
-          await streamEnded.opened;
+          thinking.resolve();
+          await streamEnded.promise;
           response.json("done");
         }
       },
@@ -211,7 +204,7 @@ describe("the end", () => {
     const slow = post("");
     const socket = await openSocket();
     socket.write(`GET /api/work HTTP/1.1\r\nHost: x\r\nX-Tolmira-Auth: ${getServerAuth()}\r\n\r\n`);
-    await Promise.all([streaming.opened, thinking.opened]);
+    await Promise.all([streaming.promise, thinking.promise]);
 
     await server.quiesce();
     expect(await slow).toEqual([200, "done"]);

@@ -32,7 +32,7 @@ export const THEME_RENDERER_ROLES: RendererRoles = new Set([
 ]);
 
 export function instrumentRendererRoles(id: InstrumentId): RendererRoles {
-  return new Set([`instrument:${id}`]);
+  return new Set([`instrument:${id}` as const]);
 }
 
 const entriesByPageId = new Map<number, TrustedRendererEntry>();

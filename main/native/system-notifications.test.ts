@@ -34,7 +34,7 @@ async function start() {
 }
 
 const notice = (title: string, db = getDb()) =>
-  createNotification({ level: "success", title, message: "Ready to play." }, { db });
+  createNotification({ level: "info", title, message: "Ready to play." }, { db });
 
 it("shows only committed notices, and only those made in the background while switched on", async () => {
   const { isForeground, isQuitting, titles, stop } = await start();
