@@ -1,5 +1,4 @@
 import { count, desc, eq, getTableColumns, sql } from "drizzle-orm";
-import { alias } from "drizzle-orm/pg-core";
 import type { GeneratedAudioTagRef } from "../../shared/generated-audio";
 import type { GeneratedAudioProjectView, VariationAudio } from "../../shared/generated-audio-views";
 import { isRecord } from "../../shared/guards";
@@ -9,6 +8,7 @@ import { inferenceJobs as jobs, type ProjectTable } from "../db/schema";
 import { isAudioJob } from "../inference/jobs/job-rows";
 import { toPublicInferenceError } from "../inference/jobs/public-job";
 import type { GeneratedAudioKind, JobRow, KindTypes, VariationRow } from "./kind";
+import type { TagService } from "./tags";
 import { isCompletedAudioJob, isPreparationJob, ofLatestJob } from "./variation-jobs";
 
 export type ProjectView<T extends KindTypes> = GeneratedAudioProjectView<
@@ -68,37 +68,33 @@ type AudioColumns = Pick<
 
 type Take = Awaited<ReturnType<typeof selectTakes>>[number];
 
-function projectSelection({ projects, tags }: GeneratedAudioKind) {
-  return { project: projects, tags: tags?.ofProject(projects.id) ?? sql<null>`null` };
+function selectProject({ projects, tags }: GeneratedAudioKind, projectId: string) {
+  return getDb()
+    .select({ project: projects, tags: TAGS })
+    .from(projects)
+    .leftJoin(tagsByProject(tags), sql`tagged.project_id = ${projects.id}`)
+    .where(eq(projects.id, projectId));
 }
 
-function selectProject(kind: GeneratedAudioKind, projectId: string) {
-  return getDb()
-    .select(projectSelection(kind))
-    .from(kind.projects)
-    .where(eq(kind.projects.id, projectId));
+const TAGS = sql<GeneratedAudioTagRef[] | null>`tagged.tags`;
+
+function tagsByProject(tags: TagService | null) {
+  return sql`(${tags?.byProject ?? sql`select null::uuid, null::json where false`}) as tagged (project_id, tags)`;
 }
 
 function selectTakes(kind: GeneratedAudioKind, projectId: string) {
   const { variations } = kind;
-  const preparation = alias(jobs, "preparation");
+  const preparation = sql<Pick<JobRow, "id" | "status" | "progress">>`
+    json_build_object('id', ${jobs.id}, 'status', ${jobs.status}, 'progress', ${jobs.progress})`;
   return getDb()
     .select({
       row: variations,
       job: jobs,
-      preparation: {
-        id: preparation.id,
-        status: preparation.status,
-        progress: preparation.progress,
-      },
+      preparation: ofLatestJob(kind, preparation, variations.id, isPreparationJob),
       completedJobId: ofLatestJob(kind, jobs.id, variations.id, isCompletedAudioJob),
     })
     .from(variations)
     .innerJoin(jobs, eq(jobs.id, ofLatestJob(kind, jobs.id, variations.id, isAudioJob)))
-    .leftJoin(
-      preparation,
-      eq(preparation.id, ofLatestJob(kind, jobs.id, variations.id, isPreparationJob)),
-    )
     .where(eq(variations.projectId, projectId))
     .orderBy(variations.ordinal);
 }
@@ -124,7 +120,8 @@ function selectSummaries(kind: GeneratedAudioKind) {
   const columns = getTableColumns(variations);
   return getDb()
     .select({
-      ...projectSelection(kind),
+      project: projects,
+      tags: TAGS,
       officialVariationId: takes.officialId,
       latestVariationId: takes.latestId,
       preview: {
@@ -145,6 +142,7 @@ function selectSummaries(kind: GeneratedAudioKind) {
       variationCount: takes.count,
     })
     .from(projects)
+    .leftJoin(tagsByProject(kind.tags), sql`tagged.project_id = ${projects.id}`)
     .leftJoin(takes, eq(takes.projectId, projects.id))
     .leftJoin(variations, eq(variations.id, sql`coalesce(${takes.officialId}, ${takes.latestId})`))
     .orderBy(desc(projects.updatedAt), desc(projects.id));

@@ -1,5 +1,4 @@
-import { and, eq, inArray, isNotNull, isNull, sql } from "drizzle-orm";
-import { alias, unionAll } from "drizzle-orm/pg-core";
+import { and, between, isNotNull, isNull, or, sql } from "drizzle-orm";
 import { isTerminalInferenceStatus, TERMINAL_INFERENCE_STATUSES } from "../../shared/inference";
 import { getDb } from "../database";
 import { inferenceJobs as jobs } from "../db/schema";
@@ -8,7 +7,10 @@ import { getInferenceJob } from "../inference/job-store";
 import type { GeneratedAudioKind } from "./kind";
 import { settlePreparation } from "./preparation";
 import { backfillAudio } from "./variation-audio";
-import { isCompletedAudioJob, isPreparationJob, ownerColumn } from "./variation-jobs";
+import { hasStatus, isCompletedAudioJob, isPreparationJob, ownerColumn } from "./variation-jobs";
+
+const LOWEST_UUID = "0".repeat(32);
+const HIGHEST_UUID = "f".repeat(32);
 
 /** Jobs whose reconciliation keeps failing. They are tried at every sweep but reported once. */
 const reportedJobIds = new Set<string>();
@@ -40,27 +42,35 @@ export async function reconcileAllWorkflows(kind: GeneratedAudioKind) {
   return changed;
 }
 
-/** Starts from the few jobs that wait and the few variations without audio, never from all jobs. */
+/**
+ * Starts from the few jobs that wait and the few variations without audio. Both are collected into
+ * lists first: given joins, the planner starts from all finished jobs instead.
+ */
 function selectDueJobs(kind: GeneratedAudioKind) {
   const { variations } = kind;
-  const due = { id: jobs.id, createdAt: jobs.createdAt };
-  const held = alias(jobs, "held");
-  const endedPreparations = getDb()
-    .select(due)
-    .from(held)
-    .innerJoin(jobs, eq(jobs.id, held.blockedByJobId))
-    .where(
-      and(
-        isNotNull(held.blockedByJobId),
-        isNotNull(ownerColumn(kind)),
-        isPreparationJob,
-        inArray(jobs.status, TERMINAL_INFERENCE_STATUSES),
-      ),
-    );
-  const unmeasuredAudio = getDb()
-    .select(due)
+  const db = getDb();
+  const awaited = db
+    .select({ id: jobs.blockedByJobId })
+    .from(jobs)
+    // "Is not null" would be taken to fit nearly every job; a range leads to the index.
+    .where(between(jobs.blockedByJobId, LOWEST_UUID, HIGHEST_UUID));
+  const unmeasured = db
+    .select({ id: variations.id })
     .from(variations)
-    .innerJoin(jobs, eq(ownerColumn(kind), variations.id))
-    .where(and(isNull(variations.sourceFrameCount), isCompletedAudioJob));
-  return unionAll(endedPreparations, unmeasuredAudio).orderBy(sql`created_at, id`);
+    .where(isNull(variations.sourceFrameCount));
+  const endedPreparation = and(
+    sql`${jobs.id} = any(array${awaited})`,
+    isNotNull(ownerColumn(kind)),
+    isPreparationJob,
+    hasStatus(TERMINAL_INFERENCE_STATUSES),
+  );
+  const unmeasuredAudio = and(
+    sql`${ownerColumn(kind)} = any(array${unmeasured})`,
+    isCompletedAudioJob,
+  );
+  return db
+    .select({ id: jobs.id })
+    .from(jobs)
+    .where(or(endedPreparation, unmeasuredAudio))
+    .orderBy(jobs.createdAt, jobs.id);
 }

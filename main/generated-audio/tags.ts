@@ -1,4 +1,4 @@
-import { and, eq, type SQL, type SQLWrapper, sql } from "drizzle-orm";
+import { and, eq, type SQL, sql } from "drizzle-orm";
 import {
   type GeneratedAudioTagRef,
   type GeneratedAudioTagView,
@@ -203,14 +203,12 @@ function createTagService(vocabulary: TagVocabulary) {
     return (await listAssignments(projectId, tx)).filter(({ id }) => gained.has(id));
   }
 
-  /** A column for a query over projects: the project's tags as a list, or null without any. */
-  function ofProject(projectId: SQLWrapper) {
-    const tagsOfProject = sql`
-      select json_agg(json_build_object('id', ${tags.id}, 'name', ${tags.name}) order by ${listOrder})
-      from ${assignments} join ${tags} on ${tags.id} = ${assignments.tagId}
-      where ${assignments.projectId} = ${projectId}`;
-    return sql<GeneratedAudioTagRef[] | null>`(${tagsOfProject})`;
-  }
+  /** A query to join: the id of each project that has tags, and those tags as a JSON list. */
+  const byProject = sql`
+    select ${assignments.projectId},
+      json_agg(json_build_object('id', ${tags.id}, 'name', ${tags.name}) order by ${listOrder})
+    from ${assignments} join ${tags} on ${tags.id} = ${assignments.tagId}
+    group by ${assignments.projectId}`;
 
   async function changeAssignment(
     projectId: string,
@@ -258,7 +256,7 @@ function createTagService(vocabulary: TagVocabulary) {
     assign,
     removeAssignment,
     link,
-    ofProject,
+    byProject,
   };
 }
 

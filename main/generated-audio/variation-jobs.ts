@@ -1,5 +1,4 @@
 import { and, desc, eq, inArray, type SQL, type SQLWrapper, sql } from "drizzle-orm";
-import { type PgColumn, QueryBuilder } from "drizzle-orm/pg-core";
 import { isOneOf } from "../../shared/guards";
 import { type InferenceJobStatus, TERMINAL_RETRY_STATUSES } from "../../shared/inference";
 import { type Database, getDb } from "../database";
@@ -16,9 +15,17 @@ export interface Scope {
   variationId?: string;
 }
 
-export const isCompletedAudioJob = and(isAudioJob, eq(jobs.status, "completed"));
+export const isCompletedAudioJob = and(isAudioJob, hasStatus(["completed"]));
 export const isPreparationJob = eq(jobs.kind, "qwen");
 const LATEST_FIRST = [desc(jobs.attempt), desc(jobs.createdAt), desc(jobs.id)];
+
+/**
+ * "is true" keeps the planner off the status index. Our database gathers no statistics, so it takes
+ * every status for rare, and would read all finished jobs to find those of one variation.
+ */
+export function hasStatus(statuses: readonly InferenceJobStatus[]) {
+  return sql`(${inArray(jobs.status, statuses)}) is true`;
+}
 
 /** The column by which a job names its variation. */
 export function ownerColumn(kind: GeneratedAudioKind) {
@@ -32,20 +39,18 @@ export function inScope({ variations }: GeneratedAudioKind, { projectId, variati
   );
 }
 
-/** A subquery: one column of the latest of a variation's jobs that pass the filter, or null. */
-export function ofLatestJob<Column extends PgColumn>(
+/** A subquery: a value of the latest of a variation's jobs that pass the filter, or null. */
+export function ofLatestJob<Value>(
   kind: GeneratedAudioKind,
-  column: Column,
+  value: SQLWrapper & { _: { data: Value } | { type: Value } },
   variationId: SQLWrapper,
   filter: SQL | undefined,
 ) {
-  const latest = new QueryBuilder()
-    .select({ column: column as PgColumn })
-    .from(jobs)
-    .where(and(eq(ownerColumn(kind), variationId), filter))
-    .orderBy(...LATEST_FIRST)
-    .limit(1);
-  return sql<Column["_"]["data"] | null>`${latest}`;
+  const latest = sql`
+    select ${value} from ${jobs}
+    where ${and(eq(ownerColumn(kind), variationId), filter)}
+    order by ${sql.join(LATEST_FIRST, sql`, `)} limit 1`;
+  return sql<Value | null>`(${latest})`;
 }
 
 export function selectJobs(
