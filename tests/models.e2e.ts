@@ -12,7 +12,8 @@ import {
 import { type OnboardingStatus, onboardingIsRunning } from "../shared/onboarding";
 import type { SettingsView } from "../shared/settings";
 import type { Application } from "./rig/application";
-import { type LaunchOptions, launch } from "./rig/launch";
+import { install, type LaunchOptions, launch } from "./rig/launch";
+import { scriptSidecar } from "./rig/sidecar-script";
 import { until } from "./rig/until";
 import { temporaryFolder } from "./setup/temporary-folder";
 
@@ -58,6 +59,16 @@ describe.skipIf(process.platform === "darwin")("first-run setup", () => {
       completed: false,
       error: "Local generation requires an Apple Silicon Mac with at least 8 GB of memory.",
     });
+  });
+
+  it("fails while the engine won't start, and revives it at the next try", async () => {
+    const app = await install({ home: "fresh" });
+    scriptSidecar(app, { server: "die" });
+    await app.start();
+    expect(await runSetup(app)).toMatchObject({ phase: "failed", completedBytes: 0 });
+
+    scriptSidecar(app, {});
+    expect((await runSetup(app)).phase).toBe("complete");
   });
 
   it("gets through a cancel, a refusal and a quit in mid-download", async () => {

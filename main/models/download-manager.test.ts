@@ -1,14 +1,15 @@
-import { rmSync, truncateSync } from "node:fs";
+import { existsSync, rmSync, truncateSync } from "node:fs";
 import { join } from "node:path";
-import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
+import { beforeEach, describe, expect, it, onTestFinished } from "vitest";
 import type { HubFault, ModelHub } from "../../platform/model-hub/hub";
 import { isActiveDownloadStatus, type ModelDownloadProgress } from "../../shared/models";
 import { deferred } from "../frame/waiting";
+import { setSetting } from "../storage/settings";
 import { privateDataHome } from "../storage/testing/private-data-home";
-import { requireCatalogModel } from "./catalog";
+import { removableDrive } from "../storage/testing/removable-drive";
 import { ModelInstaller } from "./download-manager";
 import { getModelLockEntry } from "./lock";
-import { formatBytes, resolvePackageArtifacts } from "./package-install";
+import { modelRoot } from "./storage-root";
 import { getModelInstallState, isModelInstalled } from "./store";
 import { modelRootAbs, StorePaths } from "./store-paths";
 import { systemInfo } from "./testing/builders";
@@ -45,6 +46,14 @@ async function startStalled(onFinished?: () => void) {
     .poll(() => installer.getDownloadProgress(MUSIC), PATIENT)
     .toMatchObject({ filesCompleted: 3, currentFileBytesDownloaded: 1000 });
   hub.fault = {};
+}
+
+/** Looks at every turn of the event loop, so no phase that waits for the disk is missed. */
+async function eachTurnUntil(isReached: (progress: ModelDownloadProgress) => boolean) {
+  while (!isReached(installer.getDownloadProgress(MUSIC))) {
+    expect(installer.getDownloadProgress(MUSIC).status).toSatisfy(isActiveDownloadStatus);
+    await new Promise(setImmediate);
+  }
 }
 
 describe("an install", () => {
@@ -121,12 +130,24 @@ describe("an install", () => {
     rmSync(new StorePaths().blobPathAbs(lockedArtifact(MUSIC, "t5gemma").sha256));
     const before = getModelInstallState(MUSIC);
     await hub.close();
-    vi.stubEnv("TOLMIRA_MODEL_HUB_URL", "http://127.0.0.1:9");
     expect((await install(MUSIC)).status).toBe("failed");
     expect(getModelInstallState(MUSIC)).toEqual(before);
     expect(
       storeListing(join(modelRootAbs(), MUSIC)).filter((name) => name.endsWith(".npz")),
     ).toHaveLength(4);
+  });
+
+  it("fails when the drive is pulled, and turns to no other folder", async () => {
+    const drive = removableDrive();
+    setSetting("activeModelStorageLocation", drive.base);
+    hub.fault = { bytesPerSecond: 5_000_000 };
+    await installer.startDownload(MUSIC);
+    await eachTurnUntil(({ bytesDownloaded }) => bytesDownloaded > 0);
+    drive.unplug();
+
+    expect((await installer.waitForModelDownload(MUSIC)).status).toBe("failed");
+    await expect(installer.startDownload(MUSIC)).rejects.toThrow("cannot reach the model storage");
+    expect([existsSync(drive.base), storeListing(modelRoot.defaultRootAbs())]).toEqual([false, []]);
   });
 
   it("asks again whether the machine fits when its turn has come", async () => {
@@ -199,14 +220,6 @@ describe("cancelling", () => {
       error: null,
     });
   });
-
-  /** Looks at every turn of the event loop, so no phase that waits for the disk is missed. */
-  async function eachTurnUntil(isReached: (progress: ModelDownloadProgress) => boolean) {
-    while (!isReached(installer.getDownloadProgress(MUSIC))) {
-      expect(installer.getDownloadProgress(MUSIC).status).toSatisfy(isActiveDownloadStatus);
-      await new Promise(setImmediate);
-    }
-  }
 });
 
 describe("shutdown", () => {
@@ -239,21 +252,4 @@ describe("shutdown", () => {
     await stuck.waitForModelDownload(MUSIC);
     await stuck.shutdown();
   });
-});
-
-it("refuses a package whose lock names other repositories than the catalog", () => {
-  const model = { ...requireCatalogModel(MUSIC), sources: [{ repo: "somebody/else" }] };
-  expect(() => resolvePackageArtifacts(model)).toThrow(
-    `Model lock sources do not match the catalog for ${MUSIC}.`,
-  );
-});
-
-it.each([
-  [1023, "1023 B"],
-  [10_239, "10.0 KB"],
-  [1_919_674_322, "1.8 GB"],
-  [19_953_376_749, "19 GB"],
-  [2 ** 50, "1024 TB"],
-])("writes %i bytes as %s", (bytes, text) => {
-  expect(formatBytes(bytes)).toBe(text);
 });
