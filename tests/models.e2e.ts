@@ -1,7 +1,6 @@
 import { readdirSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { describe, expect, it, onTestFinished } from "vitest";
-import { ModelHub } from "../platform/model-hub/hub";
+import { describe, expect, it } from "vitest";
 import { fromRoot } from "../scripts/build/locations.mjs";
 import type { PublicInferenceJob } from "../shared/inference";
 import {
@@ -12,7 +11,8 @@ import {
 import { type OnboardingStatus, onboardingIsRunning } from "../shared/onboarding";
 import type { SettingsView } from "../shared/settings";
 import type { Application } from "./rig/application";
-import { install, type LaunchOptions, launch } from "./rig/launch";
+import { install, launch } from "./rig/launch";
+import { launchWithHub } from "./rig/model-hub";
 import { scriptSidecar } from "./rig/sidecar-script";
 import { until } from "./rig/until";
 import { temporaryFolder } from "./setup/temporary-folder";
@@ -181,13 +181,6 @@ describe("models", () => {
     await expectToGenerate(app, MEDIUM);
   });
 });
-
-async function launchWithHub(options: LaunchOptions = {}) {
-  const hub = await ModelHub.start();
-  onTestFinished(() => hub.close());
-  const app = await launch({ ...options, env: { ...options.env, TOLMIRA_MODEL_HUB_URL: hub.url } });
-  return { app, hub };
-}
 
 async function runSetup({ api }: Application) {
   await api.post("/api/onboarding/start");

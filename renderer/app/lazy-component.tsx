@@ -64,6 +64,8 @@ export function lazyComponent<Module, Props extends object>(
     return (
       <FailureView
         title="This part of Tolmira couldn’t load"
+        // Only a part of a page is given a fallback.
+        heading={fallback ? "h2" : "h1"}
         onRetry={() => setStatus("loading")}
       />
     );

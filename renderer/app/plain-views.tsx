@@ -1,5 +1,5 @@
 import { CircleAlert, Compass, type LucideIcon } from "lucide-react";
-import type { ReactNode } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import { Link, useLocation, useNavigate } from "react-router";
 import { Button } from "../ui/button";
 import { IconTile } from "../ui/icon-tile";
@@ -9,11 +9,14 @@ export function PlainView({
   icon: Icon,
   title,
   description,
+  heading: Heading = "h1",
   children,
 }: {
   icon: LucideIcon;
   title: string;
   description?: string;
+  /** "h2" inside a page that has a heading of its own. */
+  heading?: "h1" | "h2";
   /** The way on. */
   children?: ReactNode;
 }) {
@@ -22,17 +25,20 @@ export function PlainView({
       <IconTile className="mb-2 size-12">
         <Icon className="size-5.5" />
       </IconTile>
-      <h1 className="section-title">{title}</h1>
+      <Heading className="section-title">{title}</Heading>
       {description && <p className="text-balance text-muted-foreground">{description}</p>}
       {children && <div className="mt-3 flex gap-2">{children}</div>}
     </div>
   );
 }
 
-export function FailureView({ title, onRetry }: { title: string; onRetry: () => void }) {
+export function FailureView({
+  onRetry,
+  ...view
+}: Pick<ComponentProps<typeof PlainView>, "title" | "heading"> & { onRetry: () => void }) {
   return (
     <div role="alert" className="flex flex-1">
-      <PlainView icon={CircleAlert} title={title} description="The log has the details.">
+      <PlainView icon={CircleAlert} description="The log has the details." {...view}>
         <Button onClick={onRetry}>Try again</Button>
       </PlainView>
     </div>

@@ -38,7 +38,7 @@ export function SettingsPage() {
         </header>
         {changes.error !== null && (
           // It stays in view, because the switch that failed may be far down the page.
-          <div className="sticky top-[calc(var(--titlebar-height)+0.5rem)] z-20 rounded-lg bg-background">
+          <div className="sticky top-[calc(var(--titlebar-height)+0.5rem)] z-20 rounded-lg bg-background lg:ml-52">
             <Notice action={retry}>{changes.error}</Notice>
           </div>
         )}

@@ -24,7 +24,11 @@ export function StorageMoveDialog() {
   return (
     // A move that still runs can't be dismissed, so Escape does nothing then.
     <Dialog open onOpenChange={dismissStorageOperation}>
-      <DialogContent onInteractOutside={(event) => event.preventDefault()}>
+      {/* It hangs from its top edge, so that the words stay still when the bar comes and goes. */}
+      <DialogContent
+        className="top-[max(1rem,50%-7rem)] max-h-[calc(50%+6rem)] translate-y-0"
+        onInteractOutside={(event) => event.preventDefault()}
+      >
         <DialogHeader aria-live="polite">
           <DialogTitle className="flex items-center gap-2.5 *:size-5 *:shrink-0">
             <StatusMark status={operation.status} />
@@ -34,18 +38,15 @@ export function StorageMoveDialog() {
             {running ? "Keep both drives connected until the move finishes." : operation.message}
           </DialogDescription>
         </DialogHeader>
-        {/* One height for bar, button and neither, so that the dialog stays still between phases. */}
-        <div className="grid h-8">
-          {running ? (
-            <MoveProgress label={title} {...operation.progress} />
-          ) : (
-            <DialogFooter>
-              <Button autoFocus onClick={dismissStorageOperation}>
-                Done
-              </Button>
-            </DialogFooter>
-          )}
-        </div>
+        {running ? (
+          <MoveProgress label={title} {...operation.progress} />
+        ) : (
+          <DialogFooter>
+            <Button autoFocus onClick={dismissStorageOperation}>
+              Done
+            </Button>
+          </DialogFooter>
+        )}
       </DialogContent>
     </Dialog>
   );
@@ -77,7 +78,7 @@ function MoveProgress(props: StorageRelocationProgress & { label: string }) {
   if (totalBytes <= 0) return null;
   const percent = Math.min(100, Math.floor((completedBytes / totalBytes) * 100));
   return (
-    <div className="flex flex-col justify-between">
+    <div className="flex flex-col gap-2.5">
       <Progress key={label} aria-label={label} value={percent} />
       <p className="text-muted-foreground text-xs tabular-nums">
         {percent}% · {formatBytes(completedBytes)} of {formatBytes(totalBytes)}

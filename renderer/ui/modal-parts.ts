@@ -11,7 +11,8 @@ export const PANEL_CLASSES =
 export const HEADER_CLASSES = "flex flex-col gap-2 text-left";
 export const FOOTER_CLASSES = "flex flex-wrap items-center justify-end gap-2";
 export const TITLE_CLASSES = "font-semibold text-lg tracking-[-0.01em]";
-export const DESCRIPTION_CLASSES = "wrap-anywhere text-muted-foreground text-sm leading-relaxed";
+export const DESCRIPTION_CLASSES =
+  "wrap-anywhere text-pretty text-muted-foreground text-sm leading-relaxed";
 
 /**
  * The primitive gives the focus back only to a trigger of its own, and many dialogs have none.

@@ -22,7 +22,7 @@ export function Notice({ tone = "error", action, className, children, ...props }
       data-slot="notice"
       role={role}
       className={cn(
-        "flex flex-wrap items-center gap-x-4 gap-y-2 rounded-lg px-3 py-2.5 text-[0.8125rem]/5 text-foreground",
+        "flex flex-wrap items-center gap-x-4 gap-y-2 rounded-lg px-3 py-2.5 text-[0.8125rem]/5 text-foreground [--input:color-mix(in_oklab,var(--foreground)_22%,transparent)]",
         tint,
         className,
       )}

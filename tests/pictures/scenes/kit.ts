@@ -6,7 +6,7 @@ import { visit } from "../../rig/pages";
 import type { Scene } from "../scene";
 
 export const KIT_SCENES: Scene[] = [
-  { name: "kit-parts", height: 1100, show: showGallery },
+  { name: "kit-parts", height: 920, show: showGallery },
   opened("menu", "Menu"),
   opened("sheet", "Sheet"),
   opened("popover", "Popover"),
