@@ -1,11 +1,11 @@
 import { resourcePath } from "../frame/application-paths";
 import { type Child, launchChild } from "../frame/child-processes";
+import { isLoopbackHttp } from "../frame/loopback";
 import { deferred } from "../frame/waiting";
 import { DownloadError } from "./download-error";
 import { shipsStandInLock } from "./lock";
 
 const HUGGING_FACE_URL = "https://huggingface.co";
-const LOOPBACK_HOSTS = ["127.0.0.1", "[::1]", "localhost"];
 
 let standIn: { child: Child; url: Promise<string> } | undefined;
 
@@ -45,7 +45,7 @@ function launchStandIn() {
 
 function loopbackOrigin(address: string) {
   const url = URL.parse(address);
-  if (url?.protocol !== "http:" || !LOOPBACK_HOSTS.includes(url.hostname)) {
+  if (!url || !isLoopbackHttp(url)) {
     throw new DownloadError("The stand-in model hub must have a loopback address.", "hub");
   }
   return url.origin;

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { isLoopbackHttp } from "../frame/loopback";
 import { readAppPreferences, saveAppPreferences } from "./app-preferences";
 
 export type UsageEvent = "app_opened" | "setup_completed" | "audio_generation_completed";
@@ -14,7 +15,6 @@ export interface UsageAnalyticsOptions {
 }
 
 const SEND_TIMEOUT_MS = 5000;
-const LOOPBACK_HOSTS = ["127.0.0.1", "localhost", "[::1]"];
 
 let analyticsEnabled = false;
 /** Null when this run sends nothing, whatever the preference says. */
@@ -46,12 +46,15 @@ export async function setAnalyticsEnabled(enabled: boolean) {
 export async function captureUsage(event: UsageEvent): Promise<void> {
   if (!analyticsEnabled || !captureContext?.onboardingCompleted()) return;
   const { url, projectKey, version, environment } = captureContext;
+  // Not `AbortSignal.timeout`: inside `any`, Node may collect it before it fires.
+  const patience = new AbortController();
+  const timer = setTimeout(() => patience.abort(), SEND_TIMEOUT_MS);
   try {
     const response = await fetch(url, {
       method: "POST",
       headers: { "Content-Type": "application/json" },
       redirect: "error",
-      signal: AbortSignal.any([consent.signal, AbortSignal.timeout(SEND_TIMEOUT_MS)]),
+      signal: AbortSignal.any([consent.signal, patience.signal]),
       body: JSON.stringify({
         api_key: projectKey,
         event,
@@ -68,6 +71,8 @@ export async function captureUsage(event: UsageEvent): Promise<void> {
     await response.body?.cancel();
   } catch {
     // An event that can't be sent is lost, and nobody is troubled with that.
+  } finally {
+    clearTimeout(timer);
   }
 }
 
@@ -84,6 +89,5 @@ function resolveCaptureContext(options: UsageAnalyticsOptions) {
 function captureUrl(origin: string) {
   if (!URL.canParse("/", origin)) return null;
   const url = new URL("/i/v0/e/", origin);
-  const isLoopback = url.protocol === "http:" && LOOPBACK_HOSTS.includes(url.hostname);
-  return url.protocol === "https:" || isLoopback ? url : null;
+  return url.protocol === "https:" || isLoopbackHttp(url) ? url : null;
 }

@@ -48,8 +48,11 @@ try {
 }
 
 async function measureMemory() {
-  const before = await residentMegabytes();
-  const growth = Math.max(...(await sampleDuringInstall(residentMegabytes))) - before;
+  const sizes = await sampleDuringInstall(residentMegabytes);
+  // From the lowest point so far: garbage of the start-up that is freed meanwhile must hide nothing.
+  const growth = Math.max(
+    ...sizes.map((size, index) => size - Math.min(size, ...sizes.slice(0, index))),
+  );
   const verdict = growth <= MEMORY_LIMIT_MB ? "within" : "OVER";
   console.info(
     `Growth of the host's memory: ${growth.toFixed(0)} MB, ${verdict} the limit of ${MEMORY_LIMIT_MB}`,
