@@ -98,16 +98,17 @@ export async function reconcileLibraryStorageRelocation() {
 
 function watchFor(missingBases: string[]) {
   clearInterval(driveWatch);
-  let lastFailure: string | undefined;
+  // Proving two trees takes long: after a failure, wait until a drive was plugged in anew.
+  let failedWith = "";
   driveWatch = setInterval(() => {
     if (applicationState.applicationShuttingDown || isLibraryRelocationActive()) return;
     const returned = missingBases.filter(isRealDirectory).join();
-    // Proving two trees takes long: after a failure, wait until a drive was plugged in anew.
-    if (returned !== lastFailure) lastFailure = undefined;
-    if (returned === "" || lastFailure) return;
+    if (returned === failedWith) return;
+    failedWith = "";
+    if (returned === "") return;
     libraryStorageLocation.runRelocation(recoverWhileRunning).catch((error) => {
       if (hasErrorCode(error, "busy")) return;
-      lastFailure = returned;
+      failedWith = returned;
       reportDiagnosticError("Settling an interrupted library move", error);
     });
   }, LOOK_AGAIN_MS).unref();
