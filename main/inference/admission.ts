@@ -25,8 +25,7 @@ export function submitFiniteWork<T>(modelId: string, insert: () => Promise<T>): 
 
 /** While `work` runs, no live session starts, no store moves and no model is removed. */
 export async function withFiniteAdmission<T>(work: () => Promise<T>): Promise<T> {
-  if (isLibraryRelocationActive()) throw new LibraryRelocatingError("generating");
-  if (!reserveFiniteInferenceAdmission()) throw new LiveInferenceBusyError();
+  acquireFiniteInferenceAdmission();
   try {
     await ensureLibraryIsReady();
     return await work();
@@ -37,11 +36,7 @@ export async function withFiniteAdmission<T>(work: () => Promise<T>): Promise<T>
 
 /** For callers inside `withFiniteAdmission`. A paused queue is recovered first. */
 export async function queueFiniteWork<T>(modelId: string, insert: () => Promise<T>): Promise<T> {
-  assertInferenceCanBeQueued(modelId);
-  if (openEngine().dispatchPaused) {
-    await recoverPausedQueue();
-    assertInferenceCanBeQueued(modelId);
-  }
+  await ensureInferenceCanBeQueued(modelId);
   const inserted = await insert();
   schedulePump();
   return inserted;
@@ -64,7 +59,14 @@ const BACKEND_CHECKS = {
   gemini: lyriaCredential,
 };
 
-async function recoverPausedQueue() {
+function acquireFiniteInferenceAdmission() {
+  if (isLibraryRelocationActive()) throw new LibraryRelocatingError("generating");
+  if (!reserveFiniteInferenceAdmission()) throw new LiveInferenceBusyError();
+}
+
+async function ensureInferenceCanBeQueued(modelId: string) {
+  assertInferenceCanBeQueued(modelId);
+  if (!openEngine().dispatchPaused) return;
   try {
     await recoverInferenceQueue({ force: true });
   } catch (cause) {
@@ -73,4 +75,6 @@ async function recoverPausedQueue() {
       { cause },
     );
   }
+  // Restarting the sidecar takes seconds, in which anything may have changed.
+  assertInferenceCanBeQueued(modelId);
 }

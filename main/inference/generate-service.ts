@@ -36,6 +36,7 @@ export async function initInferenceService(options: EngineOptions) {
     await reconcileGeneratedAudioDeletionTombstones();
     await recoverAudioOfLastRun(engine, await recoverInterruptedJobs());
   } else {
+    console.warn("[inference] The library can't be reached: recovery postponed.");
     const repairedJobs = await recoverInterruptedJobs();
     deferLibraryRecovery(async () => {
       await reconcileGeneratedAudioDeletionTombstones();

@@ -10,7 +10,7 @@ import {
 } from "../../shared/audiowaveform";
 import { isIntegerBetween } from "../../shared/guards";
 import { isSameFile } from "../storage/safe-paths";
-import { scanPeaks } from "./peak-scan";
+import { scanPeaks } from "./peaks/peak-scan";
 import {
   READ_WITHOUT_FOLLOWING,
   readBytesAt,

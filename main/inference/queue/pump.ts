@@ -102,6 +102,7 @@ export class Pump {
       this.#holdTimer = undefined;
     });
     if (this.#holdNotice === message) return;
+    console.warn(`[inference] the queue is on hold: ${message}`);
     try {
       await createNotification({ level: "warning", title: "Generation paused", message });
       this.#holdNotice = message;

@@ -1,13 +1,14 @@
 import type { FileHandle } from "node:fs/promises";
+import type { WaveLayout } from "../wave-files";
 import {
   createLaneScanner,
+  FOLDED_LANES,
   LANES,
   type LaneScanner,
   MAXIMA_AT,
   MINIMA_AT,
   SAMPLES_AT,
 } from "./lane-extremes";
-import type { WaveLayout } from "./wave-files";
 
 const READ_CHUNK_BYTES = 1024 * 1024;
 
@@ -66,21 +67,19 @@ function scanChunk(
   let valueAt = chunk.firstValue;
   for (let start = chunk.start; start < chunk.end; start += pointSamples) {
     const end = Math.min(start + pointSamples, chunk.end);
-    const foldedEnd = end - ((end - start) % LANES);
-    const foldedLanes = foldedEnd > start ? LANES : 0;
-    if (foldedLanes) fold(start, foldedEnd);
+    const isFolded = end - start >= LANES;
+    if (isFolded) fold(start, end - LANES);
 
-    // Channels alternate in the lanes as they do in the frames.
+    // Either way, a few candidates are left in which the channels alternate.
+    const minimaAt = isFolded ? MINIMA_AT : start;
+    const maximaAt = isFolded ? MAXIMA_AT : start;
+    const candidates = isFolded ? FOLDED_LANES : end - start;
     for (let channel = 0; channel < channelCount; channel++) {
       let minimum = 32_767;
       let maximum = -32_768;
-      for (let lane = channel; lane < foldedLanes; lane += channelCount) {
-        minimum = Math.min(minimum, memory[MINIMA_AT + lane] ?? 0);
-        maximum = Math.max(maximum, memory[MAXIMA_AT + lane] ?? 0);
-      }
-      for (let index = foldedEnd + channel; index < end; index += channelCount) {
-        minimum = Math.min(minimum, memory[index] ?? 0);
-        maximum = Math.max(maximum, memory[index] ?? 0);
+      for (let index = channel; index < candidates; index += channelCount) {
+        minimum = Math.min(minimum, memory[minimaAt + index] ?? 0);
+        maximum = Math.max(maximum, memory[maximaAt + index] ?? 0);
       }
       values[valueAt++] = quantizePcm16(minimum);
       values[valueAt++] = quantizePcm16(maximum);
