@@ -1,3 +1,5 @@
+import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
+import type { ComposedKind } from "../composers/drafts";
 import { cachedModuleLoad, type ModuleLoader, preload } from "./lazy-component";
 
 // Only Home, setup and the frame are in the main module. Every other page is imported here, and
@@ -8,8 +10,27 @@ export const loadRecentGenerationsModule = cachedModuleLoad(
   () => import("./titlebar-panels/recent-generations-panel"),
 );
 
+const loadCreateModule = cachedModuleLoad(() => import("../editor/create-page"));
+const loadGeneratedAudioEditorModule = cachedModuleLoad(() => import("../editor/editor-page"));
+
+export const COMPOSER_LOADERS = {
+  sample: cachedModuleLoad(() => import("../composers/kinds/sample-composer")),
+  "sound-fx": cachedModuleLoad(() => import("../composers/kinds/sound-fx-composer")),
+  tone: cachedModuleLoad(() => import("../composers/kinds/tone-composer")),
+};
+
+export const GENERATED_AUDIO_ROUTE_LOADERS = {
+  sample: pagesWithComposer("sample"),
+  "sound-fx": pagesWithComposer("sound-fx"),
+  tone: pagesWithComposer("tone"),
+};
+
 const ROUTE_MODULES: [path: RegExp, load: ModuleLoader<unknown>][] = [
-  [/^\/(samples|sound-fx|tones|instruments)$/, loadLibraryModule],
+  [/^\/samples$/, GENERATED_AUDIO_ROUTE_LOADERS.sample.loadLibrary],
+  [/^\/sound-fx$/, GENERATED_AUDIO_ROUTE_LOADERS["sound-fx"].loadLibrary],
+  [/^\/tones$/, GENERATED_AUDIO_ROUTE_LOADERS.tone.loadLibrary],
+  [/^\/instruments$/, loadLibraryModule],
+  [/\/create$/, loadCreateModule],
   [/^\/settings$/, loadSettingsModule],
 ];
 
@@ -19,8 +40,35 @@ export function preloadRouteModule(path: string) {
   if (match) preload(match[1]);
 }
 
-/** Loads a module when the page has nothing else to do. Returns the function that calls it off. */
-export function preloadWhenIdle(load: ModuleLoader<unknown>) {
+export function hasComposer(kind: GeneratedAudioProjectKind): kind is ComposedKind {
+  return kind in COMPOSER_LOADERS;
+}
+
+export function preloadGeneratedAudioEditor(kind: GeneratedAudioProjectKind) {
+  if (hasComposer(kind)) preload(GENERATED_AUDIO_ROUTE_LOADERS[kind].loadEditor);
+}
+
+/** For a page that leads to the kind's editor. Returns the function that calls the load off. */
+export function scheduleEditorPreload(kind: ComposedKind) {
+  return preloadWhenIdle(GENERATED_AUDIO_ROUTE_LOADERS[kind].loadEditor);
+}
+
+/** A page arrives together with its composer. One that fails says so in its own place. */
+function pagesWithComposer(kind: ComposedKind) {
+  const withComposer = <Module>(loadPage: ModuleLoader<Module>) =>
+    cachedModuleLoad(async () => {
+      const [page] = await Promise.all([loadPage(), COMPOSER_LOADERS[kind]().catch(() => {})]);
+      return page;
+    });
+  return {
+    loadLibrary: withComposer(loadLibraryModule),
+    loadCreate: withComposer(loadCreateModule),
+    loadEditor: withComposer(loadGeneratedAudioEditorModule),
+  };
+}
+
+/** Loads a module when the page has nothing else to do. */
+function preloadWhenIdle(load: ModuleLoader<unknown>) {
   if (typeof requestIdleCallback === "function") {
     const request = requestIdleCallback(() => preload(load), { timeout: 1500 });
     return () => cancelIdleCallback(request);

@@ -1,4 +1,5 @@
 import { Outlet, type RouteObject } from "react-router";
+import type { ComposedKind } from "../composers/drafts";
 import { OnboardingPage } from "../settings/setup/onboarding-page";
 import { InstrumentThemeProvider, ThemeProvider } from "../theme/theme-provider";
 import { TooltipProvider } from "../ui/tooltip";
@@ -6,21 +7,31 @@ import { AppLayout } from "./app-layout";
 import { AppSettingsProvider } from "./app-settings";
 import { AppUpdatesProvider } from "./app-updates";
 import { DiskSpaceProvider } from "./disk-space";
+import {
+  generatedAudioCreatePath,
+  generatedAudioEditorRoutePattern,
+  getGeneratedAudioOwner,
+} from "./generated-audio-owner";
 import { HomePage } from "./home-page";
 import { lazyComponent } from "./lazy-component";
-import { loadLibraryModule, loadSettingsModule } from "./module-loaders";
+import {
+  GENERATED_AUDIO_ROUTE_LOADERS,
+  loadLibraryModule,
+  loadSettingsModule,
+} from "./module-loaders";
 import { MessageRegion } from "./notify";
 import { OnboardingGate, OnboardingProvider } from "./onboarding";
 import { FullWindow, MissingPage, PageFailure } from "./plain-views";
+import { GeneratedAudioPresetGuardProvider } from "./preset-guard";
 import { StudioPage } from "./studio-page";
 
 /** The pages inside the main window's frame. */
 const FRAMED_PAGES: RouteObject[] = [
   { path: "/", Component: HomePage },
   { path: "/studio", Component: StudioPage },
-  { path: "/samples", Component: lazyComponent(loadLibraryModule, (m) => m.SamplesPage) },
-  { path: "/sound-fx", Component: lazyComponent(loadLibraryModule, (m) => m.SoundFxPage) },
-  { path: "/tones", Component: lazyComponent(loadLibraryModule, (m) => m.TonesPage) },
+  ...pagesOfKind("sample", "SamplesPage"),
+  ...pagesOfKind("sound-fx", "SoundFxPage"),
+  ...pagesOfKind("tone", "TonesPage"),
   { path: "/instruments", Component: lazyComponent(loadLibraryModule, (m) => m.InstrumentsPage) },
   { path: "/voices", Component: lazyComponent(loadLibraryModule, (m) => m.VoicesPage) },
   { path: "/musicians", Component: lazyComponent(loadLibraryModule, (m) => m.MusiciansPage) },
@@ -64,6 +75,22 @@ export const ROUTES: RouteObject[] = [
   },
 ];
 
+/** A kind's library, its create page and the editor of one item. */
+function pagesOfKind(
+  kind: ComposedKind,
+  library: "SamplesPage" | "SoundFxPage" | "TonesPage",
+): RouteObject[] {
+  const { loadLibrary, loadCreate, loadEditor } = GENERATED_AUDIO_ROUTE_LOADERS[kind];
+  const Library = lazyComponent(loadLibrary, (m) => m[library]);
+  const Create = lazyComponent(loadCreate, (m) => m.GeneratedAudioCreatePage);
+  const Editor = lazyComponent(loadEditor, (m) => m.GeneratedAudioEditorPage);
+  return [
+    { path: getGeneratedAudioOwner(kind).libraryPath, element: <Library /> },
+    { path: generatedAudioCreatePath(kind), element: <Create projectKind={kind} /> },
+    { path: generatedAudioEditorRoutePattern(kind), element: <Editor projectKind={kind} /> },
+  ];
+}
+
 function ThemedWindow() {
   return (
     <ThemeProvider>
@@ -80,7 +107,9 @@ function MainWindow() {
       <OnboardingProvider>
         <AppUpdatesProvider>
           <DiskSpaceProvider>
-            <Outlet />
+            <GeneratedAudioPresetGuardProvider>
+              <Outlet />
+            </GeneratedAudioPresetGuardProvider>
             <MessageRegion />
           </DiskSpaceProvider>
         </AppUpdatesProvider>

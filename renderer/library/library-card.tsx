@@ -3,6 +3,7 @@ import { Link } from "react-router";
 import { isOneOf } from "../../shared/guards";
 import { ACTIVE_STATUSES } from "../../shared/inference";
 import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../app/generated-audio-owner";
+import { preloadGeneratedAudioEditor } from "../app/module-loaders";
 import { GeneratedAudioWaveformCard } from "../playback/waveform-card";
 import { CardProblem } from "../playback/waveform-card-face";
 import { KIND_THEME_AREA_CLASSES, OWNER_ACCENT_HOVER_TEXT_CLASSES } from "../theme/area-classes";
@@ -37,12 +38,15 @@ export function GeneratedAudioLibraryCard({
   const { projectKind, title, bpm, meta, playbackError } = item;
   const editorPath = generatedAudioEditorPath(projectKind, item.projectId, item.variationId);
   const player = item.playable ? item.playback : null;
+  const preloadEditor = pick ? undefined : () => preloadGeneratedAudioEditor(projectKind);
   const variationCount = /^(\d+) variations?$/.exec(meta)?.[1];
 
   return (
     <article
       data-slot="library-card"
       aria-label={title}
+      onPointerEnter={preloadEditor}
+      onFocus={preloadEditor}
       className={cn(
         CARD_CLASSES,
         KIND_THEME_AREA_CLASSES[projectKind],

@@ -1,5 +1,11 @@
-import type { Ref } from "react";
+import { ArrowRight } from "lucide-react";
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import { Link } from "react-router";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
+import { generatedAudioCreatePath } from "../app/generated-audio-owner";
+import { hasComposer, preloadRouteModule, scheduleEditorPreload } from "../app/module-loaders";
+import type { ComposedKind } from "../composers/drafts";
+import { LazyComposer, useOpenAcceptedTake } from "../composers/lazy-composer";
 import { GENERATED_AREAS } from "./library-areas";
 import { AreaHeading, HeroPanel } from "./library-parts";
 
@@ -8,16 +14,68 @@ export interface LibraryHeroHandle {
   reusePrompt(prompt: string): void;
 }
 
-/** The top of a kind's library page. The prompt lives here, so that typing never draws the list. */
-export function LibraryHero({
-  kind,
-}: {
-  kind: GeneratedAudioProjectKind;
+interface HeroProps<Kind> {
+  kind: Kind;
   ref?: Ref<LibraryHeroHandle>;
-}) {
+}
+
+/** The top of a kind's library page. */
+export function LibraryHero({ kind, ref }: HeroProps<GeneratedAudioProjectKind>) {
   return (
     <HeroPanel>
-      <AreaHeading area={GENERATED_AREAS[kind]} />
+      {hasComposer(kind) ? (
+        <HeroComposer kind={kind} ref={ref} />
+      ) : (
+        <AreaHeading area={GENERATED_AREAS[kind]} />
+      )}
     </HeroPanel>
+  );
+}
+
+/** The prompt lives here, so that typing never draws the list. */
+function HeroComposer({ kind, ref }: HeroProps<ComposedKind>) {
+  const [prompt, setPrompt] = useState("");
+  const promptField = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => scheduleEditorPreload(kind), [kind]);
+
+  useImperativeHandle(ref, () => ({
+    reusePrompt(reused) {
+      setPrompt(reused);
+      requestAnimationFrame(() => {
+        const still = window.matchMedia("(prefers-reduced-motion: reduce)").matches;
+        promptField.current?.focus({ preventScroll: true });
+        promptField.current?.scrollIntoView({
+          block: "center",
+          behavior: still ? "instant" : "smooth",
+        });
+      });
+    },
+  }));
+
+  const heading = <AreaHeading area={GENERATED_AREAS[kind]} />;
+  const createPath = generatedAudioCreatePath(kind);
+  return (
+    <LazyComposer
+      kind={kind}
+      presentation="hero"
+      heading={heading}
+      fallback={<div className="min-h-76">{heading}</div>}
+      prompt={prompt}
+      onPromptChange={setPrompt}
+      promptRef={promptField}
+      onAccepted={useOpenAcceptedTake(kind)}
+      footer={(handoff) => (
+        <Link
+          to={createPath}
+          state={handoff}
+          onPointerEnter={() => preloadRouteModule(createPath)}
+          onFocus={() => preloadRouteModule(createPath)}
+          className="control-text group flex items-center gap-1.5 rounded-xs font-medium text-xs underline-offset-3 hover:underline"
+        >
+          Open full editor
+          <ArrowRight className="size-3.5 transition-transform group-hover:translate-x-0.5" />
+        </Link>
+      )}
+    />
   );
 }

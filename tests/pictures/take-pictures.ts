@@ -15,6 +15,7 @@ import { APP_THEME_IDS } from "../../shared/app-theme";
 import { Application } from "../rig/application";
 import { freshHome, setUpHome } from "../rig/homes";
 import type { Scene } from "./scene";
+import { COMPOSER_SCENES } from "./scenes/composers";
 import { FRAME_SCENES } from "./scenes/frame";
 import { KIT_SCENES } from "./scenes/kit";
 import { LIBRARY_SCENES } from "./scenes/library";
@@ -26,6 +27,7 @@ const SCENES: Scene[] = [
   ...SETUP_SCENES,
   ...SETTINGS_SCENES,
   ...LIBRARY_SCENES,
+  ...COMPOSER_SCENES,
   ...KIT_SCENES,
 ];
 

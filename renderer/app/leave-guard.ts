@@ -1,0 +1,151 @@
+import { errorMessage } from "../../shared/errors";
+import { isRecord } from "../../shared/guards";
+
+/** What a composer tells the guard about the preset that it has loaded. */
+export interface PresetGuardSession {
+  presetId: string;
+  presetName: string;
+  dirty: boolean;
+  /** Fails with an error whose message is meant for the user. */
+  save(): Promise<unknown>;
+  detach(): void;
+}
+
+export interface LeaveQuestion {
+  presetName: string;
+  saving: boolean;
+  error: string | null;
+}
+
+/** For a page that corrects its own address: the user is not leaving. */
+export const BYPASS_PRESET_GUARD_STATE = { bypassGeneratedAudioPresetGuard: true };
+
+interface PresetGuardRequest {
+  kind: "navigation" | "replacement" | "external";
+  session: PresetGuardSession;
+  continueAction?(): unknown;
+  cancelAction?(): void;
+}
+
+interface PendingRequest extends PresetGuardRequest {
+  decision: Promise<boolean>;
+  decide(proceeds: boolean): void;
+}
+
+/** Navigating, choosing another preset and quitting all meet here, in one question at a time. */
+export class LeaveGuard {
+  readonly #listeners = new Set<() => void>();
+  #getSession: (() => PresetGuardSession | null) | undefined;
+  #pending: PendingRequest | undefined;
+  #question: LeaveQuestion | null = null;
+  #criticalRuns = 0;
+  #blockIsSilent = false;
+
+  readonly registerSession = (getSession: () => PresetGuardSession | null) => {
+    this.#getSession = getSession;
+    return () => {
+      if (this.#getSession === getSession) this.#getSession = undefined;
+    };
+  };
+
+  /** Answers whether the action has run. */
+  readonly requestReplacement = (action: () => unknown) => this.#request("replacement", action);
+
+  /** Answers whether the window may close. */
+  readonly requestExternalLeave = () => this.#request("external");
+
+  /** For work that must not be walked away from: until it ends, the answer is no. */
+  readonly runWithNavigationBlocked = async <Result>(work: () => Result | Promise<Result>) => {
+    this.#criticalRuns++;
+    try {
+      return await work();
+    } finally {
+      this.#criticalRuns--;
+    }
+  };
+
+  /** Whether a navigation with this state has to wait for `settleNavigation`. */
+  blocksNavigation(targetState: unknown) {
+    this.#blockIsSilent = this.#criticalRuns > 0;
+    if (this.#blockIsSilent) return true;
+    const session = this.#getSession?.();
+    if (!session) return false;
+    const marks = isRecord(targetState) ? targetState : {};
+    return (
+      marks.bypassGeneratedAudioPresetGuard !== true &&
+      marks.preserveGeneratedAudioPresetId !== session.presetId
+    );
+  }
+
+  settleNavigation({ proceed, reset }: { proceed(): void; reset(): void }) {
+    if (this.#blockIsSilent) return reset();
+    const session = this.#getSession?.();
+    if (session?.dirty) {
+      void this.#ask({ kind: "navigation", session, continueAction: proceed, cancelAction: reset });
+      return;
+    }
+    session?.detach();
+    proceed();
+  }
+
+  readonly getQuestion = () => this.#question;
+
+  readonly subscribe = (listener: () => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
+
+  async answer(choice: "save" | "discard" | "cancel") {
+    const request = this.#pending;
+    if (!request || this.#question?.saving) return;
+    if (choice === "cancel") {
+      request.cancelAction?.();
+      return this.#finish(request, false);
+    }
+    const { session } = request;
+    this.#show({ presetName: session.presetName, saving: true, error: null });
+    try {
+      if (choice === "save") await session.save();
+      if (request.kind === "navigation") session.detach();
+      await request.continueAction?.();
+      this.#finish(request, true);
+    } catch (failure) {
+      const error = errorMessage(failure, "Couldn’t save the preset.");
+      this.#show({ presetName: session.presetName, saving: false, error });
+    }
+  }
+
+  async #request(kind: PresetGuardRequest["kind"], continueAction?: () => unknown) {
+    if (this.#criticalRuns > 0) return false;
+    const session = this.#getSession?.();
+    if (session?.dirty) return this.#ask({ kind, session, continueAction });
+    await continueAction?.();
+    return true;
+  }
+
+  async #ask(request: PresetGuardRequest) {
+    if (this.#pending?.kind === request.kind) return this.#pending.decision;
+    if (this.#pending) {
+      request.cancelAction?.();
+      return false;
+    }
+    let decide!: PendingRequest["decide"];
+    const decision = new Promise<boolean>((resolve) => {
+      decide = resolve;
+    });
+    this.#pending = { ...request, decision, decide };
+    this.#show({ presetName: request.session.presetName, saving: false, error: null });
+    return decision;
+  }
+
+  #finish(request: PendingRequest, proceeds: boolean) {
+    this.#pending = undefined;
+    this.#show(null);
+    request.decide(proceeds);
+  }
+
+  #show(question: LeaveQuestion | null) {
+    this.#question = question;
+    for (const listener of this.#listeners) listener();
+  }
+}

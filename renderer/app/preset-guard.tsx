@@ -1,0 +1,118 @@
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from "react";
+import { type Blocker, type BlockerFunction, useBlocker } from "react-router";
+import {
+  AlertDialog,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+} from "../ui/alert-dialog";
+import { Button } from "../ui/button";
+import { Notice } from "../ui/notice";
+import { LeaveGuard } from "./leave-guard";
+
+type PresetLeaveGuard = Pick<
+  LeaveGuard,
+  "registerSession" | "requestReplacement" | "requestExternalLeave" | "runWithNavigationBlocked"
+>;
+
+const PresetGuardContext = createContext<PresetLeaveGuard>({
+  registerSession: () => () => {},
+  async requestReplacement(action) {
+    await action();
+    return true;
+  },
+  requestExternalLeave: async () => true,
+  runWithNavigationBlocked: async (work) => work(),
+});
+
+export function usePresetLeaveGuard() {
+  return useContext(PresetGuardContext);
+}
+
+/** The router asks only the blocker registered last, so no page may call `useBlocker` itself. */
+export function GeneratedAudioPresetGuardProvider({ children }: { children: ReactNode }) {
+  const [guard] = useState(() => new LeaveGuard());
+  useNavigationBlocker(guard);
+  useEffect(
+    () => window.electronAPI?.onMainWindowLeaveRequested?.(guard.requestExternalLeave),
+    [guard],
+  );
+  return (
+    <PresetGuardContext value={guard}>
+      {children}
+      <LeaveDialog guard={guard} />
+    </PresetGuardContext>
+  );
+}
+
+function useNavigationBlocker(guard: LeaveGuard) {
+  const blocker = useBlocker(
+    useCallback<BlockerFunction>(
+      ({ currentLocation, nextLocation, historyAction }) => {
+        // The history keeps an entry's marks, but they spoke for the navigation that made it.
+        const returnsToOtherPage =
+          historyAction === "POP" && nextLocation.pathname !== currentLocation.pathname;
+        return guard.blocksNavigation(returnsToOtherPage ? null : nextLocation.state);
+      },
+      [guard],
+    ),
+  );
+
+  const settled = useRef<Blocker>(null);
+  useEffect(() => {
+    if (blocker.state !== "blocked" || settled.current === blocker) return;
+    settled.current = blocker;
+    guard.settleNavigation(blocker);
+  }, [blocker, guard]);
+}
+
+function LeaveDialog({ guard }: { guard: LeaveGuard }) {
+  const question = useSyncExternalStore(guard.subscribe, guard.getQuestion);
+  // The dialog fades out with the words that it had.
+  const [shown, setShown] = useState(question);
+  if (question && question !== shown) setShown(question);
+  if (!shown) return null;
+
+  const { presetName, saving, error } = shown;
+  return (
+    <AlertDialog open={question !== null}>
+      <AlertDialogContent>
+        <AlertDialogHeader>
+          <AlertDialogTitle className="wrap-anywhere">
+            Save changes to “{presetName}”?
+          </AlertDialogTitle>
+          <AlertDialogDescription>
+            This preset has unsaved changes. Save them before leaving, or discard them and keep the
+            stored preset unchanged.
+          </AlertDialogDescription>
+        </AlertDialogHeader>
+        {error && <Notice>{error}</Notice>}
+        <AlertDialogFooter>
+          <AlertDialogCancel asChild>
+            <Button variant="outline" disabled={saving} onClick={() => guard.answer("cancel")}>
+              Cancel
+            </Button>
+          </AlertDialogCancel>
+          <Button variant="destructive" disabled={saving} onClick={() => guard.answer("discard")}>
+            Discard
+          </Button>
+          <Button busy={saving} onClick={() => guard.answer("save")}>
+            {saving ? "Saving…" : "Save"}
+          </Button>
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  );
+}

@@ -1,0 +1,82 @@
+import type { ComponentProps } from "react";
+import { Link } from "react-router";
+import { STABILITY_MODEL_ID } from "../../shared/cloud-generation";
+import { diskSpaceWarningText, useDiskSpace } from "../app/disk-space";
+import { Button } from "../ui/button";
+import { cn } from "../ui/class-names";
+import { Notice } from "../ui/notice";
+import type { ComposedKind } from "./drafts";
+import type { Composer, RecipeForm } from "./use-composer";
+
+export const MODELS_LINK = (
+  <Link to="/models" className="text-link">
+    Models
+  </Link>
+);
+
+export const SETTINGS_LINK = (
+  <Link to="/settings" className="text-link">
+    Settings
+  </Link>
+);
+
+/** Brings the page's colour along, so that it can be read on a hero and over scrolling rows. */
+export function ComposerNotice({ className, ...props }: ComponentProps<typeof Notice>) {
+  return (
+    <div className={cn("rounded-lg bg-background", className)}>
+      <Notice className="py-2 text-xs/5" {...props} />
+    </div>
+  );
+}
+
+export function ModelsFailureNotice<K extends ComposedKind>({
+  form,
+  className,
+}: {
+  form: RecipeForm<K>;
+  className?: string;
+}) {
+  if (form.models !== "failed") return null;
+  return (
+    <ComposerNotice className={className}>
+      Couldn't load installed models.{" "}
+      <Button variant="link" size="sm" disabled={form.busy} onClick={form.reloadModels}>
+        Try again
+      </Button>
+    </ComposerNotice>
+  );
+}
+
+/** What stands between the user and the Generate button. */
+export function GenerationWarnings<K extends ComposedKind>({
+  composer: { form, hasModel },
+}: {
+  composer: Composer<K>;
+}) {
+  const diskWarning = diskSpaceWarningText(useDiskSpace().status);
+  const lacksKey =
+    form.models === "loaded" && form.recipe.modelId === STABILITY_MODEL_ID && !hasModel;
+  return (
+    <>
+      {lacksKey && (
+        <ComposerNotice tone="warning">
+          Configure a Stability API key in {SETTINGS_LINK} before generating.
+        </ComposerNotice>
+      )}
+      {diskWarning && <ComposerNotice tone="warning">{diskWarning}</ComposerNotice>}
+    </>
+  );
+}
+
+/** Always there: a live region that arrives together with its text is not read out. */
+export function StatusLine({ message }: { message: string | null }) {
+  return (
+    <div role="status" aria-live="polite">
+      {message && (
+        <ComposerNotice role="none" className="mt-2">
+          {message}
+        </ComposerNotice>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,126 @@
+import { cloudProviderForModel } from "../../shared/cloud-generation";
+import type { VariationView } from "../app/project-views";
+import type { ComposerKind, Idea, ModelId, Recipe } from "./composer-kind";
+import { type ComposedKind, type Draft, presetDraftsEqual } from "./drafts";
+import { emptyOffer, type ModelOffer } from "./model-offer";
+
+export interface ComposerState<K extends ComposedKind> {
+  recipe: Recipe<K>;
+  offer: ModelOffer;
+  /** The recipe came from somewhere, so a new model list leaves it alone. */
+  chosen: boolean;
+  /** An idea was picked while no model was on offer. */
+  ideaAwaitsModel: boolean;
+  /** The last take whose recipe was adopted, and the draft that it replaced. */
+  adoption: { adopted: Draft<K>; before: Draft<K> } | null;
+}
+
+export type ComposerEvent<K extends ComposedKind> =
+  | { type: "edit"; change: Partial<Recipe<K>> }
+  | { type: "offer"; offer: ModelOffer }
+  | { type: "model"; modelId: ModelId<K> }
+  | { type: "idea"; idea: Idea<K> }
+  | { type: "draft"; draft: Draft<K> }
+  | { type: "take"; variation: VariationView<K>; replacedPrompt: string };
+
+export function initialComposerState<K extends ComposedKind>(
+  kind: ComposerKind<K>,
+  draft: Draft<K> | undefined,
+  cloudGenerationEnabled: boolean,
+): ComposerState<K> {
+  return {
+    recipe: draft ? kind.fromDraft(draft) : kind.defaults,
+    offer: emptyOffer(cloudGenerationEnabled),
+    chosen: draft !== undefined,
+    ideaAwaitsModel: false,
+    adoption: null,
+  };
+}
+
+export function nextComposerState<K extends ComposedKind>(
+  kind: ComposerKind<K>,
+  state: ComposerState<K>,
+  event: ComposerEvent<K>,
+): ComposerState<K> {
+  switch (event.type) {
+    case "edit":
+      return { ...state, recipe: { ...state.recipe, ...event.change } };
+
+    case "offer": {
+      const { offer } = event;
+      if (state.chosen) return settleModel(kind, { ...state, offer });
+      const modelId = kind.preferredModel(offer);
+      const recipe = modelId ? kind.withModelDefaults(state.recipe, modelId) : state.recipe;
+      return { ...state, offer, recipe: { ...recipe, modelId } };
+    }
+
+    case "model": {
+      if (!state.offer.modelIds.includes(event.modelId)) return state;
+      const recipe = kind.withModel(state.recipe, event.modelId);
+      return { ...state, recipe, chosen: state.chosen || kind.modelChoiceCounts };
+    }
+
+    case "idea": {
+      const { id: _id, label: _label, prompt: _prompt, ...settings } = event.idea;
+      const { mode, advanced } = kind.defaults;
+      const recipe = { ...state.recipe, ...settings, mode, advanced };
+      return settleModel(kind, { ...takeOver(state, recipe), ideaAwaitsModel: true });
+    }
+
+    case "draft":
+      return settleModel(kind, takeOver(state, kind.fromDraft(event.draft)));
+
+    case "take": {
+      const before = comparisonDraftOf(state, draftOf(kind, state.recipe, event.replacedPrompt));
+      const next = settleModel(kind, takeOver(state, kind.fromVariation(event.variation)));
+      const adopted = draftOf(kind, next.recipe, event.variation.originalPrompt ?? "");
+      return { ...next, adoption: adopted && before && { adopted, before } };
+    }
+  }
+}
+
+/** Null until there is a model. */
+export function draftOf<K extends ComposedKind>(
+  kind: ComposerKind<K>,
+  recipe: Recipe<K>,
+  prompt: string,
+): Draft<K> | null {
+  const draft = wholeDraftOf(recipe, prompt);
+  return draft && (kind.narrowDraft?.(draft) ?? draft);
+}
+
+/** With the settings of every model, not only of the chosen one. */
+export function wholeDraftOf<K extends ComposedKind>(recipe: Recipe<K>, prompt: string) {
+  return recipe.modelId === null ? null : ({ prompt, ...recipe } as Draft as Draft<K>);
+}
+
+/**
+ * What to hold against the loaded preset. A take's recipe has its drawn seed and default format
+ * filled in, but adopting it is no edit: until it is touched, the draft from before it counts.
+ */
+export function comparisonDraftOf<K extends ComposedKind>(
+  { adoption }: ComposerState<K>,
+  draft: Draft<K> | null,
+) {
+  return adoption && draft && presetDraftsEqual(adoption.adopted, draft) ? adoption.before : draft;
+}
+
+function takeOver<K extends ComposedKind>(state: ComposerState<K>, recipe: Recipe<K>) {
+  return { ...state, recipe, chosen: true, ideaAwaitsModel: false, adoption: null };
+}
+
+/** A chosen recipe keeps its model, also one that is not on offer, unless one of these applies. */
+function settleModel<K extends ComposedKind>(kind: ComposerKind<K>, state: ComposerState<K>) {
+  const { recipe, offer } = state;
+  const ideaModel = state.ideaAwaitsModel ? kind.ideaModel?.(recipe, offer) : null;
+  if (ideaModel) {
+    return { ...state, recipe: { ...recipe, modelId: ideaModel }, ideaAwaitsModel: false };
+  }
+  const givesWay =
+    recipe.modelId === null ||
+    (cloudProviderForModel(recipe.modelId) &&
+      !offer.cloudGenerationEnabled &&
+      !kind.keepsCloudModel);
+  if (!givesWay) return state;
+  return { ...state, recipe: { ...recipe, modelId: kind.preferredModel(offer) } };
+}

@@ -1,0 +1,207 @@
+import { type ComponentProps, createContext, type ReactNode, useContext } from "react";
+import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
+import { cn } from "../../ui/class-names";
+import { Skeleton } from "../../ui/skeleton";
+import { ComposerNumberInput } from "./composer-number-input";
+import { ComposerFieldLabel, type FieldLabel } from "./field-label";
+import {
+  COMPOSER_CONTROL_CLASSES,
+  COMPOSER_FIELD_ROW_CLASSES,
+  type ComposerPresentation,
+  WITHOUT_SPIN_BUTTONS_CLASSES,
+} from "./field-looks";
+import { type Choice, GeneratedAudioSegmentedControl } from "./segmented-control";
+import { ModelSelect, NativeSelect } from "./selects";
+
+// The rows that recipe forms are written in. A row says what it holds; what it looks like, and
+// whether it can be used just now, it learns from the form around it.
+
+export interface FieldContext {
+  projectKind: GeneratedAudioProjectKind;
+  variant: ComposerPresentation;
+  disabled: boolean;
+  /** Rows show placeholders in place of their controls. */
+  loading: boolean;
+}
+
+export const FieldContext = createContext<FieldContext>({
+  projectKind: "sample",
+  variant: "page",
+  disabled: false,
+  loading: false,
+});
+
+interface RowProps<Value> {
+  label: FieldLabel;
+  value: Value;
+  onChange(value: Value): void;
+}
+
+interface ChoiceRowProps<Id extends string> extends RowProps<Id> {
+  options: readonly Choice<Id>[];
+  /** The control's accessible name, where it says more than the label. */
+  name?: string;
+}
+
+export function FieldRow({ label, children }: { label: FieldLabel; children: ReactNode }) {
+  const { projectKind, variant, loading } = useContext(FieldContext);
+  return (
+    <div className={COMPOSER_FIELD_ROW_CLASSES[variant]}>
+      {variant === "editor" ? (
+        <ComposerFieldLabel label={label} projectKind={projectKind} />
+      ) : (
+        <span
+          className={cn(
+            "eyebrow flex h-8 items-center pr-2 font-semibold tracking-wider",
+            variant === "page" && "text-muted-foreground",
+          )}
+        >
+          {label}
+        </span>
+      )}
+      {loading ? (
+        <Skeleton
+          className={cn("rounded-lg bg-current/10", variant === "editor" ? "h-9" : "h-8")}
+        />
+      ) : (
+        children
+      )}
+    </div>
+  );
+}
+
+export function SegmentedRow<Id extends string>({ label, name, ...choice }: ChoiceRowProps<Id>) {
+  const { variant, disabled } = useContext(FieldContext);
+  return (
+    <FieldRow label={label}>
+      <GeneratedAudioSegmentedControl
+        {...choice}
+        ariaLabel={name ?? label}
+        disabled={disabled}
+        appearance={variant === "hero" ? "hero" : "default"}
+        size={variant === "editor" ? "default" : "compact"}
+      />
+    </FieldRow>
+  );
+}
+
+export function SelectRow<Id extends string>({
+  label,
+  name = label,
+  value,
+  options,
+  whenEmpty,
+  onChange,
+}: Omit<ChoiceRowProps<Id>, "value"> & { value: Id | null; whenEmpty?: string }) {
+  const { variant, disabled } = useContext(FieldContext);
+  const shared = { value: value ?? "", disabled: disabled || options.length === 0 };
+
+  function choose(id: string) {
+    const option = options.find((candidate) => candidate.id === id);
+    if (option) onChange(option.id);
+  }
+
+  return (
+    <FieldRow label={label}>
+      {variant === "editor" ? (
+        <ModelSelect {...shared} label={name} options={options} onChange={choose} />
+      ) : (
+        <NativeSelect
+          {...shared}
+          variant={variant}
+          aria-label={name}
+          onChange={({ target }) => choose(target.value)}
+        >
+          {value === null && <option value="">{whenEmpty}</option>}
+          {options.map((option) => (
+            <option key={option.id} value={option.id} disabled={option.disabled}>
+              {option.label}
+            </option>
+          ))}
+        </NativeSelect>
+      )}
+    </FieldRow>
+  );
+}
+
+interface NumberRowProps extends RowProps<number> {
+  unit: string;
+  min: number;
+  max: number;
+  step: number;
+  normalize(value: number): number;
+}
+
+export function NumberRow({ label, unit, onChange, ...field }: NumberRowProps) {
+  const { variant, disabled } = useContext(FieldContext);
+  return (
+    <FieldRow label={label}>
+      <WithSuffix suffix={unit}>
+        <ComposerNumberInput
+          {...field}
+          aria-label={label}
+          inputMode="numeric"
+          placeholder={variant === "editor" ? label : undefined}
+          disabled={disabled}
+          onValueChange={onChange}
+          className={cn(COMPOSER_CONTROL_CLASSES[variant], WITHOUT_SPIN_BUTTONS_CLASSES, "pr-12")}
+        />
+      </WithSuffix>
+    </FieldRow>
+  );
+}
+
+interface TextRowProps extends RowProps<string> {
+  /** What an empty field shows in the wide form. In the editor it shows the label. */
+  hint?: string;
+  /** Makes it a text area. */
+  rows?: number;
+  /** For a single line only. */
+  input?: ComponentProps<"input">;
+}
+
+export function TextRow({ label, value, hint = "Optional", rows, input, onChange }: TextRowProps) {
+  const { variant, disabled } = useContext(FieldContext);
+  // An icon is all the label that an editor row has, so a filled field keeps saying what it is.
+  const namesItself = variant === "editor" && value !== "";
+  const field = {
+    "aria-label": label,
+    value,
+    disabled,
+    placeholder: variant === "editor" ? label : hint,
+    onChange: (event: { target: { value: string } }) => onChange(event.target.value),
+    className: cn(
+      COMPOSER_CONTROL_CLASSES[variant],
+      rows ? "field-sizing-content h-auto max-h-32 min-h-14 resize-none py-[7px]" : "truncate",
+      input?.type === "number" && WITHOUT_SPIN_BUTTONS_CLASSES,
+    ),
+    style: namesItself ? { paddingRight: `calc(${label.length * 0.42}rem + 1rem)` } : undefined,
+  };
+  return (
+    <FieldRow label={label}>
+      <WithSuffix suffix={namesItself ? label : null}>
+        {rows ? <textarea rows={rows} {...field} /> : <input {...input} {...field} />}
+      </WithSuffix>
+    </FieldRow>
+  );
+}
+
+function WithSuffix({ suffix, children }: { suffix: string | null; children: ReactNode }) {
+  const { variant, disabled } = useContext(FieldContext);
+  return (
+    <div className="relative">
+      {children}
+      <span
+        aria-hidden
+        className={cn(
+          "pointer-events-none absolute top-0 right-2.5 text-xs",
+          variant === "editor" ? "leading-9" : "leading-8",
+          variant === "hero" ? "text-(color:--hero-field-foreground)/70" : "text-muted-foreground",
+          disabled && "opacity-50",
+        )}
+      >
+        {suffix}
+      </span>
+    </div>
+  );
+}

@@ -1,0 +1,59 @@
+import { ChevronDown } from "lucide-react";
+import type { ComponentProps } from "react";
+import { cn } from "../../ui/class-names";
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "../../ui/select";
+import { COMPOSER_CONTROL_CLASSES, type ComposerPresentation } from "./field-looks";
+import type { Choice } from "./segmented-control";
+
+interface ModelSelectProps {
+  label: string;
+  /** Empty while nothing is chosen. */
+  value: string;
+  options: readonly Choice<string>[];
+  disabled?: boolean;
+  onChange(id: string): void;
+}
+
+/** The select of the editor presentation, for the model and every other fixed choice. */
+export function ModelSelect({ label, value, options, disabled, onChange }: ModelSelectProps) {
+  const chosen = options.find(({ id }) => id === value);
+  return (
+    <Select value={chosen?.id ?? ""} disabled={disabled} onValueChange={onChange}>
+      <SelectTrigger variant="editor" size="editor" aria-label={label} className="w-full">
+        <SelectValue placeholder={`Choose ${label.toLowerCase()}`}>{chosen?.label}</SelectValue>
+      </SelectTrigger>
+      <SelectContent
+        position="popper"
+        align="end"
+        collisionPadding={8}
+        className="max-h-[min(22rem,var(--radix-select-content-available-height))]"
+      >
+        {options.map((option) => (
+          <SelectItem key={option.id} value={option.id} disabled={option.disabled}>
+            {option.label}
+          </SelectItem>
+        ))}
+      </SelectContent>
+    </Select>
+  );
+}
+
+export function NativeSelect({
+  variant,
+  className,
+  ...props
+}: ComponentProps<"select"> & { variant: ComposerPresentation }) {
+  return (
+    <div className={cn("relative", variant === "hero" && "text-(color:--hero-field-foreground)")}>
+      <select
+        className={cn(
+          COMPOSER_CONTROL_CLASSES[variant],
+          "peer appearance-none truncate pr-7 *:bg-popover *:text-popover-foreground *:disabled:text-muted-foreground",
+          className,
+        )}
+        {...props}
+      />
+      <ChevronDown className="pointer-events-none absolute inset-y-0 right-2 my-auto size-3.5 opacity-70 peer-disabled:opacity-30" />
+    </div>
+  );
+}

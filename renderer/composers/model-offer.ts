@@ -1,0 +1,62 @@
+import { type CloudGenerationStatus, cloudProviderForModel } from "../../shared/cloud-generation";
+import { isModelUsable } from "../../shared/model-usability";
+import type { ModelCatalogResponse } from "../../shared/models";
+import type { ProviderKeyStatus } from "../../shared/settings";
+import { apiGet } from "../app/api-client";
+
+/** The models that a composer can generate with just now. */
+export interface ModelOffer {
+  modelIds: readonly string[];
+  cloudGenerationEnabled: boolean;
+  cloud: CloudGenerationStatus;
+}
+
+interface ModelSource {
+  modelIds: readonly string[];
+  loadCloudStatus(): Promise<CloudGenerationStatus>;
+}
+
+const UNCONFIGURED_CLOUD_STATUS: CloudGenerationStatus = {
+  stabilityConfigured: false,
+  geminiConfigured: false,
+  defaultCloudGenerationProvider: "stability",
+};
+
+export function emptyOffer(cloudGenerationEnabled: boolean): ModelOffer {
+  return { modelIds: [], cloudGenerationEnabled, cloud: UNCONFIGURED_CLOUD_STATUS };
+}
+
+/** A cloud status that can't be read counts as no key: the local models are still worth having. */
+export async function loadModelOffer(
+  source: ModelSource,
+  cloudGenerationEnabled: boolean,
+): Promise<ModelOffer> {
+  const [{ models }, cloud] = await Promise.all([
+    apiGet<ModelCatalogResponse>("/api/models"),
+    cloudGenerationEnabled
+      ? source.loadCloudStatus().catch(() => UNCONFIGURED_CLOUD_STATUS)
+      : UNCONFIGURED_CLOUD_STATUS,
+  ]);
+  const modelIds = source.modelIds.filter((id) => {
+    const provider = cloudProviderForModel(id);
+    if (provider) return cloud[`${provider}Configured`];
+    return models.some((model) => model.id === id && isModelUsable(model));
+  });
+  return { modelIds, cloudGenerationEnabled, cloud };
+}
+
+export function getCloudGenerationSettings() {
+  return apiGet<CloudGenerationStatus>("/api/settings/cloud-generation");
+}
+
+/** For the kinds whose only cloud model is Stability's. */
+export async function getStabilitySettings(): Promise<CloudGenerationStatus> {
+  const { configured } = await apiGet<ProviderKeyStatus>("/api/settings/stability");
+  return { ...UNCONFIGURED_CLOUD_STATUS, stabilityConfigured: configured };
+}
+
+/** A chooser lists what is offered, what a key would offer, and what is chosen. */
+export function isModelListed(modelId: string, offer: ModelOffer, currentId: string | null) {
+  if (modelId === currentId || offer.modelIds.includes(modelId)) return true;
+  return offer.cloudGenerationEnabled && cloudProviderForModel(modelId) !== null;
+}

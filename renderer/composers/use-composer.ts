@@ -1,0 +1,181 @@
+import {
+  type ReactNode,
+  type Ref,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useReducer,
+  useRef,
+  useState,
+} from "react";
+import { useDiskSpace } from "../app/disk-space";
+import type { ProjectView, VariationView } from "../app/project-views";
+import type { ComposerKind, Idea } from "./composer-kind";
+import {
+  type ComposerEvent,
+  type ComposerState,
+  comparisonDraftOf,
+  draftOf,
+  initialComposerState,
+  nextComposerState,
+  wholeDraftOf,
+} from "./composer-state";
+import type { ComposedKind, Draft } from "./drafts";
+import type { ComposerPresentation } from "./fields/field-looks";
+import { loadModelOffer, type ModelOffer } from "./model-offer";
+import type { ComposerHandoffState, GeneratedAudioPresetSession } from "./navigation-state";
+import { useGeneratedAudioPresets } from "./presets/use-generated-audio-presets";
+import { useSubmission } from "./use-submission";
+
+export interface ComposerProps<K extends ComposedKind> {
+  presentation: ComposerPresentation;
+  /** With it, a generation adds a variation to that item. Without, it makes a new item. */
+  projectId?: string;
+  prompt: string;
+  onPromptChange(prompt: string): void;
+  promptRef?: Ref<HTMLTextAreaElement>;
+  /** The composer stays busy until this has finished. */
+  onAccepted(result: AcceptedGeneration<K>): unknown;
+  /** For the wide presentations, like `footer`. */
+  heading?: ReactNode;
+  footer?: ReactNode | ((handoff: ComposerHandoffState) => ReactNode);
+  /** Its recipe is adopted once, when it has finished. */
+  resolvedVariation?: VariationView<K>;
+  /** These two count at the first render only. */
+  initialDraft?: Draft<K>;
+  initialPresetSession?: GeneratedAudioPresetSession<K>;
+  /** A take of this item is being made. */
+  generationActive?: boolean;
+  cloudGenerationEnabled?: boolean;
+}
+
+export interface AcceptedGeneration<K extends ComposedKind> {
+  project: ProjectView<K>;
+  variationId: string;
+  draft: Draft<K>;
+  presetSession: GeneratedAudioPresetSession<K> | undefined;
+}
+
+/** What the rows are drawn from. It knows nothing of the prompt, so typing leaves it the same. */
+export interface RecipeForm<K extends ComposedKind>
+  extends Pick<ComposerState<K>, "recipe" | "offer"> {
+  kind: ComposerKind<K>;
+  variant: ComposerPresentation;
+  models: "loading" | "failed" | "loaded";
+  busy: boolean;
+  dispatch(event: ComposerEvent<K>): void;
+  reloadModels(): void;
+}
+
+export type Composer<K extends ComposedKind> = ReturnType<typeof useComposer<K>>;
+
+export function useComposer<K extends ComposedKind>(
+  kind: ComposerKind<K>,
+  props: ComposerProps<K>,
+) {
+  const { presentation, prompt, onPromptChange, cloudGenerationEnabled = false } = props;
+  const [state, dispatch] = useReducer(
+    (previous: ComposerState<K>, event: ComposerEvent<K>) =>
+      nextComposerState(kind, previous, event),
+    null,
+    () => initialComposerState(kind, props.initialDraft, cloudGenerationEnabled),
+  );
+  const { recipe, offer } = state;
+  const { models, reloadModels } = useModels(kind, cloudGenerationEnabled, (loaded) =>
+    dispatch({ type: "offer", offer: loaded }),
+  );
+
+  useAdoption(props.resolvedVariation, (variation) => {
+    dispatch({ type: "take", variation, replacedPrompt: prompt });
+    onPromptChange(variation.originalPrompt ?? "");
+  });
+
+  const draft = draftOf(kind, recipe, prompt);
+  const presets = useGeneratedAudioPresets({
+    projectKind: kind.projectKind,
+    currentDraft: draft,
+    comparisonDraft: comparisonDraftOf(state, draft),
+    applyDraft: (preset) => fillIn({ type: "draft", draft: preset }, preset.prompt),
+    initialSession: props.initialPresetSession,
+  });
+
+  const submission = useSubmission(kind, props.projectId, (accepted) =>
+    props.onAccepted({ ...accepted, presetSession: presets.handoff }),
+  );
+
+  function fillIn(event: ComposerEvent<K>, newPrompt: string) {
+    dispatch(event);
+    onPromptChange(newPrompt);
+    submission.clearFailure();
+  }
+
+  const busy = submission.generating || props.generationActive === true;
+  const form = useMemo<RecipeForm<K>>(
+    () => ({ kind, variant: presentation, recipe, offer, models, busy, dispatch, reloadModels }),
+    [kind, presentation, recipe, offer, models, busy, reloadModels],
+  );
+
+  const { blocked } = useDiskSpace();
+  const hasModel = recipe.modelId !== null && offer.modelIds.includes(recipe.modelId);
+  return {
+    form,
+    presets,
+    draft,
+    hasModel,
+    generating: submission.generating,
+    statusMessage: busy ? null : submission.failure,
+    canGenerate:
+      hasModel && !busy && !blocked && prompt.trim() !== "" && kind.isComplete?.(recipe) !== false,
+    applyIdea: (idea: Idea<K>) => fillIn({ type: "idea", idea }, idea.prompt),
+    async generate() {
+      const whole = wholeDraftOf(recipe, prompt.trim());
+      if (whole) await submission.submit(whole);
+    },
+  };
+}
+
+/** After a failed load, the offer of the last good one still stands. */
+function useModels<K extends ComposedKind>(
+  kind: ComposerKind<K>,
+  cloudGenerationEnabled: boolean,
+  onLoaded: (offer: ModelOffer) => void,
+) {
+  const [models, setModels] = useState<RecipeForm<K>["models"]>("loading");
+  const [attempt, setAttempt] = useState(0);
+  const report = useEffectEvent(onLoaded);
+
+  useEffect(() => {
+    let current = true;
+    setModels("loading");
+    loadModelOffer(kind, cloudGenerationEnabled).then(
+      (offer) => {
+        if (!current) return;
+        report(offer);
+        setModels("loaded");
+      },
+      () => current && setModels("failed"),
+    );
+    return () => {
+      current = false;
+    };
+  }, [kind, cloudGenerationEnabled, attempt]);
+
+  return { models, reloadModels: useCallback(() => setAttempt((count) => count + 1), []) };
+}
+
+/** Once per finished attempt, so that a poll which brings it again overwrites no edits. */
+function useAdoption<Variation extends VariationView>(
+  variation: Variation | undefined,
+  onAdopt: (variation: Variation) => void,
+) {
+  const adoptedKey = useRef<string>(null);
+  const adopt = useEffectEvent(onAdopt);
+  useEffect(() => {
+    if (variation?.status !== "completed") return;
+    const key = `${variation.id}:${variation.generationJobId}`;
+    if (key === adoptedKey.current) return;
+    adoptedKey.current = key;
+    adopt(variation);
+  }, [variation]);
+}

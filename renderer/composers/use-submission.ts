@@ -1,0 +1,69 @@
+import { useEffect, useRef, useState } from "react";
+import { describeFailure } from "../app/api-client";
+import { useDiskSpace } from "../app/disk-space";
+import { generatedAudioProjectApi } from "../app/project-api";
+import type { ProjectView } from "../app/project-views";
+import type { ComposerKind } from "./composer-kind";
+import type { ComposedKind, Draft } from "./drafts";
+import { useLatest } from "./use-latest";
+
+interface Accepted<K extends ComposedKind> {
+  project: ProjectView<K>;
+  variationId: string;
+  draft: Draft<K>;
+}
+
+/**
+ * From the click to the host's answer. Nothing is ever sent twice: of the clicks during a disk
+ * check only the last counts, and after a failure the host may have accepted all the same.
+ */
+export function useSubmission<K extends ComposedKind>(
+  kind: ComposerKind<K>,
+  projectId: string | undefined,
+  onAccepted: (accepted: Accepted<K>) => unknown,
+) {
+  const { ensureDiskSpaceForGeneration, reportGenerationRefusal } = useDiskSpace();
+  const [generating, setGenerating] = useState(false);
+  const [failure, setFailure] = useState<string | null>(null);
+  const report = useLatest(onAccepted);
+  const lastSubmission = useRef(0);
+  // Not state: a second click can come before the next render.
+  const posting = useRef(false);
+
+  // Leaving overtakes what is under way, so that its answer moves nobody to another page.
+  useEffect(() => () => void lastSubmission.current++, []);
+
+  async function post(draft: Draft<K>) {
+    const api = generatedAudioProjectApi(kind.projectKind);
+    const request = kind.buildRequest(draft);
+    try {
+      const accepted = await (projectId === undefined
+        ? api.createProject(request)
+        : api.createVariation(projectId, request));
+      setFailure(null);
+      return { ...accepted, draft };
+    } catch (error) {
+      reportGenerationRefusal(error);
+      setFailure(describeFailure(error));
+      return null;
+    }
+  }
+
+  async function submit(draft: Draft<K>) {
+    if (posting.current) return;
+    const submission = ++lastSubmission.current;
+    const isCurrent = () => submission === lastSubmission.current;
+    if (!(await ensureDiskSpaceForGeneration()) || !isCurrent()) return;
+    posting.current = true;
+    setGenerating(true);
+    try {
+      const accepted = await post(draft);
+      if (accepted && isCurrent()) await report.current(accepted);
+    } finally {
+      posting.current = false;
+      setGenerating(false);
+    }
+  }
+
+  return { generating, failure, submit, clearFailure: () => setFailure(null) };
+}

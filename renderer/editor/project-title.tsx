@@ -1,0 +1,85 @@
+import { Pencil } from "lucide-react";
+import { type FormEvent, useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import { MAX_TITLE_LENGTH } from "../../shared/generated-audio";
+import { getGeneratedAudioOwner } from "../app/generated-audio-owner";
+import type { ProjectView } from "../app/project-views";
+import { Button } from "../ui/button";
+import { Input } from "../ui/input";
+import { EditorHeading } from "./editor-frame";
+
+interface ProjectTitleProps {
+  project: ProjectView;
+  busy: boolean;
+  /** Answers whether the title was taken. */
+  onRename(title: string): Promise<boolean>;
+}
+
+export function ProjectTitle({ project, busy, onRename }: ProjectTitleProps) {
+  const { label, noun } = getGeneratedAudioOwner(project.projectKind);
+  /** Null while the title is only shown. */
+  const [text, setText] = useState<string | null>(null);
+  const renameButton = useRef<HTMLButtonElement>(null);
+
+  function close() {
+    flushSync(() => setText(null));
+    renameButton.current?.focus();
+  }
+
+  async function submit(event: FormEvent) {
+    event.preventDefault();
+    if (text?.trim() && (await onRename(text))) close();
+  }
+
+  if (text === null) {
+    return (
+      <EditorHeading
+        title={project.title}
+        action={
+          <Button
+            ref={renameButton}
+            variant="ghost"
+            size="icon"
+            aria-label={`Rename ${noun}`}
+            title={`Rename ${noun}`}
+            onClick={() => setText(project.title)}
+            className="text-muted-foreground hover:text-foreground"
+          >
+            <Pencil />
+          </Button>
+        }
+      >
+        {label}
+      </EditorHeading>
+    );
+  }
+
+  return (
+    <form
+      onSubmit={submit}
+      onKeyDown={({ key }) => key === "Escape" && close()}
+      className="flex min-w-0 max-w-2xl flex-1 items-center gap-2"
+    >
+      <h1 className="sr-only">{project.title}</h1>
+      <Input
+        ref={focusAndSelect}
+        aria-label={`${label} title`}
+        maxLength={MAX_TITLE_LENGTH}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+        className="h-10 font-semibold text-lg"
+      />
+      <Button type="submit" disabled={busy || text.trim() === ""}>
+        Save
+      </Button>
+      <Button variant="ghost" onClick={close}>
+        Cancel
+      </Button>
+    </form>
+  );
+}
+
+function focusAndSelect(input: HTMLInputElement | null) {
+  input?.focus();
+  input?.select();
+}

@@ -1,0 +1,65 @@
+import type { Page } from "playwright-core";
+import type { Application } from "../../rig/application";
+import { answerInstead, visit } from "../../rig/pages";
+import { scriptSidecar } from "../../rig/sidecar-script";
+import type { Scene } from "../scene";
+
+export const COMPOSER_SCENES: Scene[] = [
+  { name: "composer-hero-samples", show: (app) => showIdea(app, "/samples") },
+  { name: "composer-hero-sound-fx", show: (app) => visit(app, "/sound-fx") },
+  { name: "composer-hero-tones", show: (app) => showIdea(app, "/tones") },
+  {
+    name: "composer-hero-without-model",
+    async show(app) {
+      await answerInstead(app.mainWindow, "/api/models", { models: [] });
+      await visit(app, "/sound-fx");
+    },
+  },
+  { name: "composer-create", show: (app) => visit(app, "/tones/create") },
+  {
+    name: "composer-presets",
+    async show(app) {
+      const page = await showIdea(app, "/samples");
+      await page.getByRole("link", { name: "Open full editor" }).click();
+      await page.getByRole("button", { name: "advanced" }).click();
+      await page.getByRole("textbox", { name: "Genre", exact: true }).fill("Funk");
+      await page.getByRole("textbox", { name: "Instruments" }).fill("drums, electric bass, rhodes");
+      for (const name of ["Night bus", "Cassette funk for the second verse", "Dusty keys"]) {
+        await page.getByRole("button", { name: "More preset save options" }).click();
+        await page.getByRole("menuitem", { name: "Save As…" }).click();
+        await page.getByLabel("Preset name").fill(name);
+        await page.keyboard.press("Enter");
+        await page.getByRole("dialog").waitFor({ state: "detached" });
+      }
+      await page.getByRole("textbox", { name: "Mood" }).fill("warm");
+      await page.getByRole("combobox", { name: "Saved preset" }).click();
+    },
+  },
+  { name: "composer-editor", show: showTakes },
+];
+
+async function showIdea(app: Application, path: string) {
+  const page = await visit(app, path);
+  await page.getByText("Ready").waitFor();
+  await page.locator("span:text-is('Try') + button").click();
+  return page;
+}
+
+/** Two finished takes, one that failed, and one at work. */
+async function showTakes(app: Application) {
+  const page = await showIdea(app, "/samples");
+  await page.getByRole("button", { name: "Generate", exact: true }).click();
+  await generateAgain(page);
+  await page.getByRole("slider").nth(1).waitFor();
+  const fail = { code: "out_of_memory", message: "The model ran out of memory." };
+  scriptSidecar(app, { jobs: [{ kind: "stable-audio", fail }] });
+  await generateAgain(page);
+  await page.getByRole("button", { name: "Retry" }).waitFor();
+  scriptSidecar(app, { jobs: [{ kind: "stable-audio", stall: true }] });
+  await generateAgain(page);
+  await page.getByText(/Running · [1-9]/).waitFor();
+}
+
+function generateAgain(page: Page) {
+  return page.getByRole("button", { name: "Generate variation" }).click();
+}
