@@ -20,7 +20,10 @@ export function interceptQuitRequests() {
     );
   });
   app.on("window-all-closed", () => {
-    if (process.platform !== "darwin" && !applicationState.applicationShuttingDown) app.quit();
+    // A turn later, for a start that failed with its window must not pass for the user's quit.
+    setImmediate(() => {
+      if (process.platform !== "darwin" && !applicationState.applicationShuttingDown) app.quit();
+    });
   });
 }
 

@@ -7,7 +7,7 @@ export class StartupCancelledError extends Error {
 }
 
 /** Keeps start-up and shutdown apart: the one ends at a checkpoint before the other begins. */
-export class ApplicationStartupLifecycle {
+class ApplicationStartupLifecycle {
   #shutdownRequested = false;
   #startup: Promise<void> | undefined;
 

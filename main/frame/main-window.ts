@@ -34,9 +34,15 @@ export async function createWindow(rendererUrl: string) {
   guardMainWindowClose(window);
   installApplicationMenu();
 
+  let wasAskedToClose = false;
+  window.once("close", () => {
+    wasAskedToClose = true;
+  });
   try {
     await window.loadURL(rendererUrl);
   } catch (error) {
+    // Closing the window ends its load as well, and that is no failure.
+    if (wasAskedToClose && window.isDestroyed()) return;
     if (!window.isDestroyed()) window.destroy();
     throw error;
   }

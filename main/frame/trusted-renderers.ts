@@ -95,10 +95,6 @@ export function destroyAllTrustedRenderers() {
   }
 }
 
-export function isTrustedRendererUrl(address: string, origin: string): boolean {
-  return URL.canParse(address) && new URL(address).origin === origin;
-}
-
 /** The one path that a window of this role shows: "/about", "/instrument/jam". */
 export function rolePath(role: Exclude<RendererRole, "main">): string {
   return `/${role.replace(":", "/")}`;
@@ -107,4 +103,8 @@ export function rolePath(role: Exclude<RendererRole, "main">): string {
 /** The main window may show any route, every other window only its own, without a query. */
 export function isRoleRoute(role: RendererRole, url: URL): boolean {
   return role === "main" || (url.pathname === rolePath(role) && url.search === "");
+}
+
+function isTrustedRendererUrl(address: string, origin: string): boolean {
+  return URL.canParse(address) && new URL(address).origin === origin;
 }

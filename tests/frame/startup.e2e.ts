@@ -1,4 +1,12 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { describe, expect, it } from "vitest";
 import { openDurableDatabase } from "../../main/db/durable/open-durable-database";
@@ -90,6 +98,15 @@ describe("a start that fails", () => {
         await engine.exec("UPDATE _migrations SET checksum = 'other' WHERE id LIKE '015%'");
       },
       sentence: /015_app_theme/,
+    },
+    {
+      damage: "a link among the generated audio",
+      cause(userData: string) {
+        const generations = join(userData, "../Tolmira/Library/generations");
+        mkdirSync(generations, { recursive: true });
+        symlinkSync("/", join(generations, "stray"));
+      },
+      sentence: /Remove the link \S*generations\/stray/,
     },
   ])("for $damage says why, and removes nothing", async ({ cause, sentence }) => {
     const app = await install();
