@@ -15,7 +15,15 @@ import { JobNotFoundError, VariationNotRetryableError } from "./inference-errors
 import type { InferenceJob, JobResult, NewInferenceJob } from "./jobs/inference-job";
 import { JOB_OWNERS, type JobOwner, ownerDescriptor } from "./jobs/job-owners";
 import { assertProjectIsIdle, attachProjects, lockProject } from "./jobs/job-projects";
-import { isActiveJob, isAudioJob, mapOnlyRow, mapRow, NOW, newRow } from "./jobs/job-rows";
+import {
+  isActiveJob,
+  isAudioJob,
+  LATEST_ATTEMPT_FIRST,
+  mapOnlyRow,
+  mapRow,
+  NOW,
+  newRow,
+} from "./jobs/job-rows";
 
 // Every change of status names the statuses that it may leave. A write that finds another one
 // answers null: the caller has lost a race, and settles it by reading the job again.
@@ -225,7 +233,7 @@ async function requireLatestRetryableGeneration(tx: Database, owner: JobOwner, j
     .select({ id: jobs.id, status: jobs.status, attempt: jobs.attempt })
     .from(jobs)
     .where(and(eq(jobs[JOB_OWNERS[owner.kind].variationField], owner.variationId), isAudioJob))
-    .orderBy(desc(jobs.attempt), desc(jobs.createdAt), desc(jobs.id))
+    .orderBy(...LATEST_ATTEMPT_FIRST)
     .limit(1)
     .for("update");
   if (latest?.id !== jobId || !isOneOf(latest.status, TERMINAL_RETRY_STATUSES)) {

@@ -1,4 +1,4 @@
-import { inArray, sql } from "drizzle-orm";
+import { desc, inArray, sql } from "drizzle-orm";
 import { ACTIVE_STATUSES, AUDIO_JOB_KINDS } from "../../../shared/inference";
 import { inferenceJobs } from "../../db/schema";
 import type { InferenceJob, JobWork, NewInferenceJob } from "./inference-job";
@@ -12,6 +12,13 @@ export const NOW = sql`now()`;
 
 export const isActiveJob = inArray(inferenceJobs.status, [...ACTIVE_STATUSES]);
 export const isAudioJob = inArray(inferenceJobs.kind, [...AUDIO_JOB_KINDS]);
+
+/** The order in which a variation's jobs count. */
+export const LATEST_ATTEMPT_FIRST = [
+  desc(inferenceJobs.attempt),
+  desc(inferenceJobs.createdAt),
+  desc(inferenceJobs.id),
+];
 
 export function mapRow(row: JobRow): InferenceJob {
   const owner = ownerDescriptor(row);
