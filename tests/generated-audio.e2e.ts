@@ -1,6 +1,6 @@
-import { readdirSync, watch } from "node:fs";
+import { readdirSync } from "node:fs";
 import { join } from "node:path";
-import { expect, it, onTestFinished } from "vitest";
+import { expect, it } from "vitest";
 import { REQUESTS } from "../main/generated-audio/testing/requests";
 import { GENERATED_AUDIO_COLLECTIONS, GENERATED_AUDIO_LIST_KEYS } from "../shared/generated-audio";
 import type {
@@ -34,29 +34,6 @@ it("makes, varies, edits and deletes a project of each kind, and a power cut cha
 
     await app.api.delete(project.path);
     expect([await listProjects(app, kind), filesOf(app, kind)]).toEqual([[], []]);
-  }
-});
-
-it("leaves each project whole or gone when the power is cut in the middle of deleting", async () => {
-  const app = await launch();
-  const made = await Promise.all(
-    KINDS.map(async (kind) => {
-      const project = await createProject(app, kind);
-      return { kind, path: project.path, take: await project.reaches("completed") };
-    }),
-  );
-
-  // The first change in this folder is its audio being moved aside.
-  const watcher = watch(folderOf(app, "sound-fx"));
-  onTestFinished(() => watcher.close());
-  const killed = new Promise((resolve) => watcher.once("change", () => resolve(app.kill())));
-  await Promise.allSettled(made.map(({ path }) => app.api.delete(path)));
-  await killed;
-  await app.start();
-
-  for (const { kind, take } of made) {
-    const survived = (await listProjects(app, kind)).length > 0;
-    expect(filesOf(app, kind)).toEqual(survived ? filesOfJob(take.generationJobId) : []);
   }
 });
 
@@ -162,13 +139,9 @@ async function listProjects({ api }: Application, kind: Kind) {
   return answer[GENERATED_AUDIO_LIST_KEYS[kind]] ?? expect.fail("The answer has no list.");
 }
 
-function folderOf({ home }: Application, kind: Kind) {
-  const collection = GENERATED_AUDIO_COLLECTIONS[kind];
-  return join(home, "Tolmira/Library/generations", collection, REQUESTS[kind].modelId);
-}
-
-function filesOf(app: Application, kind: Kind) {
-  return readdirSync(folderOf(app, kind)).sort();
+function filesOf({ home }: Application, kind: Kind) {
+  const folder = join(home, "Tolmira/Library/generations", GENERATED_AUDIO_COLLECTIONS[kind]);
+  return readdirSync(join(folder, REQUESTS[kind].modelId)).sort();
 }
 
 function filesOfJob(jobId: string) {

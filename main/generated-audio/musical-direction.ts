@@ -1,3 +1,4 @@
+import { MUSIC_ADVANCED_FIELDS } from "../../shared/generated-audio-presets";
 import {
   type AdvancedMusicInput,
   MAX_TEMPO_BPM,
@@ -18,19 +19,6 @@ import {
 
 // What the kinds that make music have in common: key, tempo, genre and the rest of a direction.
 
-export const ADVANCED_MUSIC_FIELDS = [
-  "format",
-  "genre",
-  "subgenre",
-  "style",
-  "mood",
-  "instruments",
-  "production",
-  "recordingMedium",
-  "effects",
-  "seed",
-] as const;
-
 type MusicInput = AdvancedMusicInput &
   Record<"mode" | "durationSeconds" | "tempoBpm" | "musicalKey", unknown>;
 
@@ -44,7 +32,7 @@ interface MusicRules {
 /** The members of a recipe from its duration to its seed. The first broken rule is the refusal. */
 export function resolveMusic(input: Unchecked<MusicInput>, rules: MusicRules) {
   const key = musicalKey(input.musicalKey);
-  refuseAdvancedFields(input, ADVANCED_MUSIC_FIELDS);
+  refuseAdvancedFields(input, MUSIC_ADVANCED_FIELDS);
   return {
     durationSeconds: durationBetween(input.durationSeconds, rules.minSeconds, rules.maxSeconds),
     format: boundedText("format", input.format) ?? rules.defaultFormat,

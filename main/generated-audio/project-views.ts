@@ -79,7 +79,8 @@ function selectProject({ projects, tags }: GeneratedAudioKind, projectId: string
 const TAGS = sql<GeneratedAudioTagRef[] | null>`tagged.tags`;
 
 function tagsByProject(tags: TagService | null) {
-  return sql`(${tags?.byProject ?? sql`select null::uuid, null::json where false`}) as tagged (project_id, tags)`;
+  const none = sql`select null::uuid, null::json where false`;
+  return sql`(${tags?.byProject ?? none}) as tagged (project_id, tags)`;
 }
 
 function selectTakes(kind: GeneratedAudioKind, projectId: string) {
@@ -101,18 +102,15 @@ function selectTakes(kind: GeneratedAudioKind, projectId: string) {
 
 function selectSummaries(kind: GeneratedAudioKind) {
   const { projects, variations } = kind;
+  const idsLatestFirst = sql`array_agg(${variations.id} order by ${variations.ordinal} desc)`;
+  const officialIds = sql`array_agg(${variations.id}) filter (where ${variations.isOfficial})`;
   // Worked out for all projects at once, which is quicker than look-ups per project.
   const takes = getDb()
     .select({
       projectId: variations.projectId,
       count: count().as("count"),
-      latestId:
-        sql<string>`(array_agg(${variations.id} order by ${variations.ordinal} desc))[1]`.as(
-          "latest_id",
-        ),
-      officialId: sql<
-        string | null
-      >`(array_agg(${variations.id}) filter (where ${variations.isOfficial}))[1]`.as("official_id"),
+      latestId: sql<string>`(${idsLatestFirst})[1]`.as("latest_id"),
+      officialId: sql<string | null>`(${officialIds})[1]`.as("official_id"),
     })
     .from(variations)
     .groupBy(variations.projectId)

@@ -23,11 +23,11 @@ export interface NormalizedTagName {
 
 export type TagService = ReturnType<typeof createTagService>;
 
-export class SampleTagServiceError extends ServiceError {
+class SampleTagServiceError extends ServiceError {
   override name = "SampleTagServiceError";
 }
 
-export class SoundFxTagServiceError extends ServiceError {
+class SoundFxTagServiceError extends ServiceError {
   override name = "SoundFxTagServiceError";
 }
 

@@ -1,10 +1,10 @@
-import { and, desc, eq, inArray, type SQL, type SQLWrapper, sql } from "drizzle-orm";
+import { and, eq, inArray, type SQL, type SQLWrapper, sql } from "drizzle-orm";
 import { isOneOf } from "../../shared/guards";
 import { type InferenceJobStatus, TERMINAL_RETRY_STATUSES } from "../../shared/inference";
 import { type Database, getDb } from "../database";
 import { inferenceJobs as jobs } from "../db/schema";
 import { JOB_OWNERS } from "../inference/jobs/job-owners";
-import { isActiveJob, isAudioJob } from "../inference/jobs/job-rows";
+import { isActiveJob, isAudioJob, LATEST_ATTEMPT_FIRST } from "../inference/jobs/job-rows";
 import type { GeneratedAudioKind } from "./kind";
 
 // Which jobs belong to a variation, and which of them counts.
@@ -17,7 +17,6 @@ export interface Scope {
 
 export const isCompletedAudioJob = and(isAudioJob, hasStatus(["completed"]));
 export const isPreparationJob = eq(jobs.kind, "qwen");
-const LATEST_FIRST = [desc(jobs.attempt), desc(jobs.createdAt), desc(jobs.id)];
 
 /**
  * "is true" keeps the planner off the status index. Our database gathers no statistics, so it takes
@@ -49,7 +48,7 @@ export function ofLatestJob<Value>(
   const latest = sql`
     select ${value} from ${jobs}
     where ${and(eq(ownerColumn(kind), variationId), filter)}
-    order by ${sql.join(LATEST_FIRST, sql`, `)} limit 1`;
+    order by ${sql.join(LATEST_ATTEMPT_FIRST, sql`, `)} limit 1`;
   return sql<Value | null>`(${latest})`;
 }
 
@@ -84,7 +83,7 @@ export async function latestRetryableGenerationJob(
 ) {
   if (await hasActiveJob(kind, { projectId })) return null;
   const [job] = await selectJobs(kind, { projectId, variationId }, isAudioJob)
-    .orderBy(...LATEST_FIRST)
+    .orderBy(...LATEST_ATTEMPT_FIRST)
     .limit(1);
   return job && isOneOf(job.status, TERMINAL_RETRY_STATUSES)
     ? { id: job.id, status: job.status }
@@ -115,7 +114,7 @@ export async function getVariationAudioJobId(
   db?: Database,
 ) {
   const [job] = await selectJobs(kind, { projectId, variationId }, isCompletedAudioJob, db)
-    .orderBy(...LATEST_FIRST)
+    .orderBy(...LATEST_ATTEMPT_FIRST)
     .limit(1);
   return job?.id ?? null;
 }

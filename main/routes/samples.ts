@@ -1,8 +1,8 @@
 import { InvalidRequestError } from "../../shared/errors";
+import { MUSIC_ADVANCED_FIELDS } from "../../shared/generated-audio-presets";
 import { SAMPLE_MODEL_IDS } from "../../shared/generated-audio-recipes";
 import { isLyriaModelId, parseLyriaGenerationSettings } from "../../shared/lyria";
 import { musicalKey } from "../../shared/musical-keys";
-import { ADVANCED_MUSIC_FIELDS } from "../generated-audio/musical-direction";
 import { memberOf } from "../generated-audio/recipe-fields";
 import { sampleGenerationType } from "../generated-audio/samples/sample-generation";
 import { samplePresetStore } from "../generated-audio/samples/sample-presets";
@@ -44,7 +44,7 @@ function sampleWorkflowInputFromBody(body: unknown) {
     musicalKey: musicalKey(fields.musicalKey),
     playbackIntent: fields.playbackIntent,
   };
-  return withModeFields(SAMPLE_KIND, fields, common, ADVANCED_MUSIC_FIELDS);
+  return withModeFields(SAMPLE_KIND, fields, common, MUSIC_ADVANCED_FIELDS);
 }
 
 function lyriaFields(fields: Record<string, unknown>) {

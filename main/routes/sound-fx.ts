@@ -1,6 +1,6 @@
+import { SOUND_FX_ADVANCED_FIELDS } from "../../shared/generated-audio-presets";
 import { normalizePrompt } from "../generated-audio/recipe-fields";
 import {
-  ADVANCED_SOUND_FX_FIELDS,
   compileSoundFxPrompt,
   resolveSoundFxRecipe,
   soundFxModelId,
@@ -28,7 +28,7 @@ function soundFxWorkflowInputFromBody(body: unknown) {
     playbackIntent: fields.playbackIntent,
     style: fields.style,
   };
-  const input = withModeFields(SOUND_FX_KIND, fields, common, ADVANCED_SOUND_FX_FIELDS);
+  const input = withModeFields(SOUND_FX_KIND, fields, common, SOUND_FX_ADVANCED_FIELDS);
   // A dry run, so that every fault of the request is told before a missing model is.
   compileSoundFxPrompt(normalizePrompt(prompt), resolveSoundFxRecipe(input, 0));
   return input;

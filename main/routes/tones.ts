@@ -1,6 +1,6 @@
+import { MUSIC_ADVANCED_FIELDS } from "../../shared/generated-audio-presets";
 import { musicalKey } from "../../shared/musical-keys";
 import { TONE_GENERATION_TYPES } from "../../shared/tone-types";
-import { ADVANCED_MUSIC_FIELDS } from "../generated-audio/musical-direction";
 import { memberOf } from "../generated-audio/recipe-fields";
 import { toneModelId } from "../generated-audio/tones/tone-generation";
 import { tonePresetStore } from "../generated-audio/tones/tone-presets";
@@ -27,5 +27,5 @@ function toneWorkflowInputFromBody(body: unknown) {
     openingStyle: fields.openingStyle,
     endingStyle: fields.endingStyle,
   };
-  return withModeFields(TONE_KIND, fields, common, ADVANCED_MUSIC_FIELDS);
+  return withModeFields(TONE_KIND, fields, common, MUSIC_ADVANCED_FIELDS);
 }

@@ -1,3 +1,4 @@
+import { SOUND_FX_ADVANCED_FIELDS } from "../../../shared/generated-audio-presets";
 import {
   MIN_DURATION_SECONDS,
   MODEL_MAX_SECONDS,
@@ -22,13 +23,6 @@ import {
 } from "../recipe-fields";
 import { SOUND_FX_TEXTS } from "./sound-fx-texts";
 
-export const ADVANCED_SOUND_FX_FIELDS = [
-  "mood",
-  "production",
-  "recordingMedium",
-  "effects",
-  "seed",
-];
 const COMMON_FIELDS = ["mode", "modelId", "prompt", "durationSeconds", "playbackIntent", "style"];
 
 export function resolveSoundFxRecipe(
@@ -43,8 +37,8 @@ export function resolveSoundFxRecipe(
     SOUND_FX_STYLES,
     "style must be 'auto', 'natural', 'cinematic', or 'designed'",
   );
-  refuseUnknownFields(SOUND_FX_TEXTS.noun, input, [...COMMON_FIELDS, ...ADVANCED_SOUND_FX_FIELDS]);
-  refuseAdvancedFields(input, ADVANCED_SOUND_FX_FIELDS);
+  refuseUnknownFields(SOUND_FX_TEXTS.noun, input, [...COMMON_FIELDS, ...SOUND_FX_ADVANCED_FIELDS]);
+  refuseAdvancedFields(input, SOUND_FX_ADVANCED_FIELDS);
   return {
     mode,
     modelId,

@@ -1,7 +1,7 @@
 import { ServiceError } from "../../frame/service-error";
 import type { KindTexts } from "../kind-texts";
 
-export class ToneProjectError extends ServiceError {
+class ToneProjectError extends ServiceError {
   override name = "ToneProjectError";
 }
 
