@@ -140,7 +140,18 @@ export class Application {
       clearTimeout(kill);
     }
     await this.#browser?.close().catch(() => {});
-    rmSync(this.home, { recursive: true, force: true, maxRetries: 10 });
+    await until("the home to be removed", () => this.#removeHome());
+  }
+
+  /** The browser of a killed application still writes for a moment. */
+  #removeHome() {
+    try {
+      rmSync(this.home, { recursive: true, force: true });
+      return true;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "ENOTEMPTY") throw error;
+      return false;
+    }
   }
 
   #pages() {
