@@ -23,6 +23,14 @@ export const GENERATIONS_FOLDER = "generations";
 
 type JobIdentity = Pick<InferenceJob, "id" | "projectKind" | "modelId">;
 
+/** Happens to every job of a drive that the user has given up for the default folder. */
+export class OutsideLibraryError extends Error {
+  override name = "OutsideLibraryError";
+  constructor() {
+    super("Stored inference path is outside the Tolmira library");
+  }
+}
+
 /** Makes the folder of a new audio job, and answers the two paths to store with it. */
 export function prepareOutputPaths(
   projectKind: GeneratedAudioProjectKind | null,
@@ -52,9 +60,7 @@ export function partialPathForAudio(audioPath: string) {
 export function libraryPathFromStored(pathname: string): string {
   const root = activeLibraryRootAbs();
   const path = resolve(pathname);
-  if (!pathContains(root, path)) {
-    throw new Error("Stored inference path is outside the Tolmira library");
-  }
+  if (!pathContains(root, path)) throw new OutsideLibraryError();
   const folder = dirname(path);
   if (safePathInsideLibrary(relative(root, folder)) !== folder) {
     throw new Error("Stored inference path traverses a symlink");

@@ -115,17 +115,19 @@ describe("trouble on the way to the sidecar", () => {
   });
 });
 
-it("fails a job whose model has gone, or whose backend has, and goes on", async () => {
+it("fails a job whose model, backend or library has gone, and goes on", async () => {
   const held = engine.sidecar.holdNext();
   await ask();
   await held.started;
   const orphaned = await generate();
   const cloud = await storedJob({}, ON_STABILITY);
+  const leftBehind = await storedJob({ tempOutputPath: "/Volumes/Gone/take.partial" });
   rmSync(dirname(modelRevisionRootAbs(MUSIC_MODEL)), { recursive: true });
   held.finish();
   schedulePump();
   expect(await outcomeOf(orphaned)).toEqual(goesOn("failed model_unavailable"));
   expect(await outcomeOf(cloud)).toEqual(goesOn("failed stability_unavailable"));
+  expect(await outcomeOf(leftBehind)).toEqual(goesOn("failed inference_failed"));
 });
 
 describe("a text job", () => {

@@ -15,7 +15,7 @@ import {
   type JobFailure,
   UnstorableResultError,
 } from "./execution/terminal-writes";
-import { removeJobFiles, removePartial } from "./generated-artifacts";
+import { OutsideLibraryError, removeJobFiles, removePartial } from "./generated-artifacts";
 import { completedWith, IN_FLIGHT, updateInferenceJob } from "./job-store";
 import type { InferenceJob } from "./jobs/inference-job";
 import { ModelUnavailableError } from "./local-models";
@@ -175,7 +175,9 @@ function describeFailure(error: unknown): JobFailure {
   });
   if (error instanceof ModelUnavailableError) return failure("failed", "model_unavailable");
   if (error instanceof InvalidWaveOutputError) return failure("failed", "invalid_audio_output");
-  if (error instanceof UnstorableResultError) return failure("failed", "inference_failed");
+  if (error instanceof UnstorableResultError || error instanceof OutsideLibraryError) {
+    return failure("failed", "inference_failed");
+  }
   if (error instanceof ArtifactFinalizationError) return error.jobFailure;
   return failure("interrupted", "sidecar_unavailable");
 }
