@@ -84,17 +84,23 @@ function useSectionInView(sections: SectionedPageProps["sections"]) {
   useEffect(() => {
     const area = document.querySelector("[data-slot=page-scroll-area]");
     if (!area) return;
-    const follow = () => {
-      // The reading line sinks during the last screenful, or the last sections would never reach it.
-      const roomBelow = area.scrollHeight - area.clientHeight - area.scrollTop;
-      const line = Math.max(area.clientHeight / 4, area.clientHeight - roomBelow * 3);
-      const passed = sections.findLast(
-        ({ id }) => (document.getElementById(id)?.getBoundingClientRect().top ?? line) < line,
-      );
-      setCurrentId((passed ?? sections[0])?.id);
-    };
+    const follow = () => setCurrentId(sectionInView(area, sections)?.id);
     area.addEventListener("scroll", follow, { passive: true });
-    return () => area.removeEventListener("scroll", follow);
+    area.addEventListener("focusin", follow);
+    return () => {
+      area.removeEventListener("scroll", follow);
+      area.removeEventListener("focusin", follow);
+    };
   }, [sections]);
   return currentId;
+}
+
+function sectionInView(area: Element, sections: SectionedPageProps["sections"]) {
+  const topOf = (id: string) => document.getElementById(id)?.getBoundingClientRect().top ?? 0;
+  const isAtEnd = area.scrollTop > 0 && area.scrollHeight - area.clientHeight - area.scrollTop < 1;
+  if (!isAtEnd)
+    return sections.findLast(({ id }) => topOf(id) < area.clientHeight / 4) ?? sections[0];
+  // The last sections never reach the top. Of those, the one that was gone to is meant.
+  const goneTo = sections.find(({ id }) => id === document.activeElement?.id && topOf(id) >= 0);
+  return goneTo ?? sections.at(-1);
 }

@@ -3,17 +3,17 @@ import { Dialog as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { Button } from "./button";
 import { cn } from "./class-names";
-import {
-  DESCRIPTION_CLASSES,
-  HEADER_CLASSES,
-  OVERLAY_CLASSES,
-  TITLE_CLASSES,
-  useReturnFocus,
-} from "./modal-parts";
+import { modalParts } from "./modal-parts";
+import { useReturnFocus } from "./use-return-focus";
 
-export function Sheet(props: ComponentProps<typeof Primitive.Root>) {
-  return <Primitive.Root data-slot="sheet" {...props} />;
-}
+const parts = modalParts(Primitive, "sheet");
+
+export const {
+  Root: Sheet,
+  Header: SheetHeader,
+  Title: SheetTitle,
+  Description: SheetDescription,
+} = parts;
 
 export function SheetTrigger(props: ComponentProps<typeof Primitive.Trigger>) {
   return <Primitive.Trigger data-slot="sheet-trigger" {...props} />;
@@ -26,33 +26,9 @@ interface SheetContentProps extends ComponentProps<typeof Primitive.Content> {
 
 export function SheetContent(props: SheetContentProps) {
   return (
-    <Primitive.Portal>
-      <Primitive.Overlay data-slot="sheet-overlay" className={OVERLAY_CLASSES} />
+    <parts.Layer>
       <Panel {...props} />
-    </Primitive.Portal>
-  );
-}
-
-export function SheetHeader({ className, ...props }: ComponentProps<"div">) {
-  return <div data-slot="sheet-header" className={cn(HEADER_CLASSES, className)} {...props} />;
-}
-
-export function SheetTitle({ className, ...props }: ComponentProps<typeof Primitive.Title>) {
-  return (
-    <Primitive.Title data-slot="sheet-title" className={cn(TITLE_CLASSES, className)} {...props} />
-  );
-}
-
-export function SheetDescription({
-  className,
-  ...props
-}: ComponentProps<typeof Primitive.Description>) {
-  return (
-    <Primitive.Description
-      data-slot="sheet-description"
-      className={cn(DESCRIPTION_CLASSES, className)}
-      {...props}
-    />
+    </parts.Layer>
   );
 }
 

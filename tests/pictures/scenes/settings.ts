@@ -20,6 +20,14 @@ export const SETTINGS_SCENES: Scene[] = [
   },
   { name: "settings-everything", height: 3500, show: showEverything },
   {
+    name: "settings-message",
+    show: showEverything,
+    async arrange(page) {
+      await page.getByRole("button", { name: "Copy Claude Desktop configuration" }).press("Enter");
+      await page.getByText("MCP configuration copied").first().waitFor();
+    },
+  },
+  {
     name: "dialog-storage-moving",
     async show(app) {
       await startLibraryMove(app);
