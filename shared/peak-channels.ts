@@ -43,13 +43,15 @@ export function deinterleavePeakChannels(
   pairCount: number,
   bits: PeakBits,
 ) {
-  const stride = channelCount * 2;
+  const type = peakChannelType(bits);
+  // A pair is moved as one number of twice the width, which halves the work.
+  const pairType = bits === 8 ? Int16Array : Int32Array;
+  const pairs = new pairType(new type(values).buffer);
   return Array.from({ length: channelCount }, (_, channelIndex) => {
-    const channel = createPeakChannel(bits, pairCount * 2);
-    for (let to = 0, from = channelIndex * 2; to < channel.length; to += 2, from += stride) {
-      channel[to] = values[from] ?? 0;
-      channel[to + 1] = values[from + 1] ?? 0;
+    const channel = new pairType(pairCount);
+    for (let pixel = 0; pixel < pairCount; pixel++) {
+      channel[pixel] = pairs[pixel * channelCount + channelIndex] ?? 0;
     }
-    return channel;
+    return new type(channel.buffer);
   });
 }

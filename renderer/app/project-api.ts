@@ -9,11 +9,12 @@ import type {
 } from "../../shared/generated-audio-recipes";
 import type { AcceptedVariation, TrimCues } from "../../shared/generated-audio-views";
 import type { SongRequest } from "../../shared/song-views";
-import { apiDelete, apiGet, apiPost, apiPut } from "./api-client";
+import { apiDelete, apiFetch, apiGet, apiPost, apiPut, readApiError } from "./api-client";
 import { generatedAudioApiPath } from "./generated-audio-owner";
 import {
   type ApiProject,
   type ApiShapes,
+  type ProjectSummary,
   toProjectSummary,
   toProjectView,
   toVariationView,
@@ -34,6 +35,8 @@ export function generatedAudioProjectApi<K extends Kind>(kind: K) {
   type ProjectAnswer = { project: ApiProject<K> };
   type VariationAnswer = { variation: ApiShapes[K]["variation"] };
 
+  let lastList: { text: string; projects: readonly ProjectSummary<K>[] } | undefined;
+
   const path = (...segments: string[]) => generatedAudioApiPath(kind, ...segments);
   const projectOf = ({ project }: ProjectAnswer) => toProjectView(kind, project);
   const variationOf = ({ variation }: VariationAnswer) => toVariationView(kind, variation);
@@ -45,10 +48,17 @@ export function generatedAudioProjectApi<K extends Kind>(kind: K) {
   }
 
   return {
+    /** While the host's answer stays the same, so does the array: a long list is parsed once. */
     async listProjects() {
-      const answer = await apiGet<Record<string, ApiShapes[K]["summary"][]>>(path());
-      const summaries = answer[GENERATED_AUDIO_LIST_KEYS[kind]] ?? [];
-      return summaries.map((summary) => toProjectSummary(kind, summary));
+      const response = await apiFetch(path());
+      if (!response.ok) throw await readApiError(response);
+      const text = await response.text();
+      if (text !== lastList?.text) {
+        const summaries: ApiShapes[K]["summary"][] =
+          JSON.parse(text)[GENERATED_AUDIO_LIST_KEYS[kind]];
+        lastList = { text, projects: summaries.map((summary) => toProjectSummary(kind, summary)) };
+      }
+      return lastList.projects;
     },
 
     getProject: (projectId: string) => apiGet<ProjectAnswer>(path(projectId)).then(projectOf),

@@ -17,6 +17,8 @@ export function variationAssetPath(
 }
 
 export const fetchVariationAudio = assetFetcher("audio", (response) => response.blob());
+/** For decoding: a blob would travel to the browser's own process and back first. */
+export const fetchVariationAudioBytes = assetFetcher("audio", (response) => response.arrayBuffer());
 export const fetchVariationPeaks = assetFetcher("peaks", (response) => response.arrayBuffer());
 
 function assetFetcher<Body>(asset: VariationAsset, read: (response: Response) => Promise<Body>) {

@@ -3,7 +3,7 @@ import { useAnswer } from "../app/polling";
 import { LIBRARY_CARD_HEIGHT_REM } from "./library-card";
 import { useCardEntrance } from "./use-card-entrance";
 
-const MIN_CARD_WIDTH_REM = 20;
+const MIN_CARD_WIDTH_REM = 21.5;
 const GAP_REM = 0.75;
 /** Drawn beyond each edge of the window, so that scrolling and Tab always find a card. */
 const SPARE_ROWS = 4;

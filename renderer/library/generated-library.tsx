@@ -27,7 +27,7 @@ export function GeneratedLibrary({ kind }: { kind: GeneratedAudioProjectKind }) 
 
 const LibraryCard = memo(GeneratedAudioLibraryCard);
 
-function Creations({
+export function Creations({
   kind,
   hero,
 }: {

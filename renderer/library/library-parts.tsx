@@ -37,12 +37,12 @@ export function HeroPanel({ children }: { children: ReactNode }) {
 export function AreaHeading({ area }: { area: LibraryArea }) {
   return (
     <div className="flex flex-col">
-      <p className="eyebrow flex items-center gap-2 tracking-(--label-tracking-extra-wide) opacity-90">
+      <p className="eyebrow flex items-center gap-2 tracking-(--label-tracking-extra-wide)">
         <area.icon className="size-4" />
         {area.eyebrow}
       </p>
       <h1 className="mt-3 font-semibold text-4xl tracking-[-0.03em]">{area.title}</h1>
-      <p className="mt-2 max-w-xl text-[0.9375rem]/6 opacity-90">{area.description}</p>
+      <p className="mt-2 max-w-3xl text-[0.9375rem]/6">{area.description}</p>
     </div>
   );
 }

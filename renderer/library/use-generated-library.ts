@@ -4,6 +4,7 @@ import { errorText } from "../app/api-client";
 import { getGeneratedAudioOwner } from "../app/generated-audio-owner";
 import { poll, useAnswer } from "../app/polling";
 import { generatedAudioProjectApi } from "../app/project-api";
+import type { ProjectSummary } from "../app/project-views";
 import { reconcileListById } from "../app/structural-reuse";
 import { PersistentPreviewContext } from "../playback/persistent-preview";
 import { type LibraryCardItem, libraryCardItemsFromProjects } from "./library-card-items";
@@ -29,14 +30,17 @@ export function useGeneratedLibrary(kind: GeneratedAudioProjectKind) {
 
   useEffect(() => {
     const { listProjects } = generatedAudioProjectApi(kind);
+    let known = { projects: [] as readonly ProjectSummary[], cards: [] as LibraryCardItem[] };
     let left = false;
     async function refresh() {
       try {
         const projects = await listProjects();
         if (left) return;
-        const fetched = libraryCardItemsFromProjects(projects);
-        const kept = fetched.filter(({ id }) => !removedIds.current.has(id));
-        const items = reconcileListById(latest.current.items, kept, ({ id }) => id);
+        if (projects !== known.projects) {
+          const cards = libraryCardItemsFromProjects(projects);
+          known = { projects, cards: reconcileListById(known.cards, cards, ({ id }) => id) };
+        }
+        const items = known.cards.filter(({ id }) => !removedIds.current.has(id));
         accept({ items, loading: false, error: null });
       } catch (failure) {
         if (left) return;

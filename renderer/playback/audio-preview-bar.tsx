@@ -109,7 +109,7 @@ function Bar({
       }}
       className={cn(
         KIND_THEME_AREA_CLASSES[projectKind],
-        "fixed inset-x-0 bottom-0 z-30 flex min-h-18 translate-y-[calc((1-var(--audio-preview-progress,0))*100%)] items-center gap-3 border-t bg-card/90 py-2 pr-4 pl-3 text-card-foreground backdrop-blur-xl md:gap-6",
+        "fixed inset-x-0 bottom-0 z-30 flex min-h-18 translate-y-[calc((1-var(--audio-preview-progress,0))*100%)] items-center gap-3 border-t bg-card py-2 pr-5 pl-4.5 text-card-foreground md:gap-6",
       )}
     >
       <div className="flex w-[clamp(7rem,20vw,20rem)] shrink-0 items-center gap-3">

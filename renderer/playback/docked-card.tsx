@@ -4,7 +4,7 @@ import { startDockedPlayback } from "./docked-playback";
 import type { PreviewStatus } from "./persistent-preview";
 import type { PersistentPreviewStore } from "./preview-store";
 import type { PreviewTrack } from "./preview-track";
-import { fetchTrackAudio } from "./track-assets";
+import { fetchTrackAudioBytes } from "./track-assets";
 import { useCardWaveform } from "./use-card-waveform";
 import { WaveformCardFace } from "./waveform-card-face";
 
@@ -20,7 +20,7 @@ export function DockedCard({ store, state, track }: DockedCardProps) {
   const waveform = useCardWaveform(track, { docked: true });
   const { bounds, showTime } = waveform;
   const [playbackError, setPlaybackError] = useState<string | null>(null);
-  const fetchAudio = useEffectEvent((signal: AbortSignal) => fetchTrackAudio(track, signal));
+  const fetchAudio = useEffectEvent((signal: AbortSignal) => fetchTrackAudioBytes(track, signal));
   const ready = showTime !== null;
 
   useEffect(() => {

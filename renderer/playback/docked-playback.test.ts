@@ -25,7 +25,7 @@ function setUp() {
   const system = fakeNowPlaying();
   const audio = fakeAudioContext();
   const store = createPersistentPreviewStore(system);
-  const fetchAudio = vi.fn(async (_: AbortSignal) => new Blob(["audio"]));
+  const fetchAudio = vi.fn(async (_: AbortSignal) => new ArrayBuffer(44));
   const onError = vi.fn();
   store.toggle(track);
   const dock = async () => {

@@ -11,7 +11,7 @@ interface DockedPlaybackOptions {
   store: PersistentPreviewStore;
   session: number;
   bounds: TrimBounds;
-  fetchAudio(signal: AbortSignal): Promise<Blob>;
+  fetchAudio(signal: AbortSignal): Promise<ArrayBuffer>;
   onError(message: string | null): void;
   context?: AudioContext;
 }
@@ -39,7 +39,7 @@ export function startDockedPlayback({
 
   const controller = createFetchThenPlay({
     fetchAudio,
-    loadAudio: (file) => player.loadAudio(file),
+    loadAudio: (bytes) => player.loadAudio(bytes),
     play: async () => {
       if (await store.preparePlayback(session)) await player.play();
     },

@@ -1,8 +1,8 @@
 import { isAbortError } from "../app/api-client";
 
-export interface FetchThenPlayOptions {
-  fetchAudio(signal: AbortSignal): Promise<Blob>;
-  loadAudio(file: Blob): Promise<void>;
+export interface FetchThenPlayOptions<AudioFile = Blob> {
+  fetchAudio(signal: AbortSignal): Promise<AudioFile>;
+  loadAudio(file: AudioFile): Promise<void>;
   play(): Promise<void>;
   pause(): void;
   onPendingChange(pending: boolean): void;
@@ -14,8 +14,8 @@ export interface FetchThenPlayOptions {
 }
 
 /** Fetches and loads audio on the first play. Whatever was stopped never starts late. */
-export class FetchThenPlay {
-  readonly #options: FetchThenPlayOptions;
+export class FetchThenPlay<AudioFile = Blob> {
+  readonly #options: FetchThenPlayOptions<AudioFile>;
   /** The attempt that counts; none while stopped. */
   #attempt: AbortController | undefined;
   #loading: Promise<void> | undefined;
@@ -23,7 +23,7 @@ export class FetchThenPlay {
   #busy = false;
   #destroyed = false;
 
-  constructor(options: FetchThenPlayOptions) {
+  constructor(options: FetchThenPlayOptions<AudioFile>) {
     this.#options = options;
   }
 
@@ -109,6 +109,6 @@ export class FetchThenPlay {
   }
 }
 
-export function createFetchThenPlay(options: FetchThenPlayOptions) {
+export function createFetchThenPlay<AudioFile>(options: FetchThenPlayOptions<AudioFile>) {
   return new FetchThenPlay(options);
 }

@@ -1,5 +1,9 @@
 import { peakStoreForVariation } from "../../shared/audiowaveform";
-import { fetchVariationAudio, fetchVariationPeaks } from "../app/variation-assets";
+import {
+  fetchVariationAudio,
+  fetchVariationAudioBytes,
+  fetchVariationPeaks,
+} from "../app/variation-assets";
 import type { PlayableVariation } from "./preview-track";
 import { RequestQueue } from "./request-queue";
 
@@ -8,6 +12,10 @@ const peaksRequests = new RequestQueue(4);
 
 export function fetchTrackAudio(track: PlayableVariation, signal: AbortSignal) {
   return fetchVariationAudio(...addressOf(track), signal);
+}
+
+export function fetchTrackAudioBytes(track: PlayableVariation, signal: AbortSignal) {
+  return fetchVariationAudioBytes(...addressOf(track), signal);
 }
 
 /** `urgent` is for peaks that a sound is waiting for: they pass the queue. */

@@ -39,8 +39,9 @@ export class TrimmedPreviewPlayer {
     return this.#engine.getCurrentTime();
   }
 
-  async loadAudio(file: Blob) {
-    const audio = await decodeEditorAudio(await file.arrayBuffer(), this.#engine.audioContext);
+  /** Uses the bytes up: another try needs them fetched again. */
+  async loadAudio(bytes: ArrayBuffer) {
+    const audio = await decodeEditorAudio(bytes, this.#engine.audioContext);
     if (!this.#destroyed) this.#engine.setTracks([previewTrackOf(audio)]);
   }
 

@@ -6,6 +6,8 @@ export interface WaveformColors {
 const BAR_WIDTH_PX = 2;
 const BAR_GAP_PX = 2;
 const HEIGHT_PX = 32;
+/** In some themes the two colours are equally dark, and only this shows where the sound is. */
+const UNPLAYED_OPACITY = 0.6;
 
 /** A row of bars on a canvas that fills its container. The first channel points up, the last down. */
 export class WaveformView {
@@ -65,14 +67,15 @@ export class WaveformView {
     const played = this.#playedPixels();
     this.#bars ??= barsOf(this.#amplitudes, width, height);
     context.clearRect(0, 0, width, height);
-    for (const [color, from, to] of [
-      [this.#colors.progressColor, 0, played],
-      [this.#colors.waveColor, played, width],
+    for (const [color, opacity, from, to] of [
+      [this.#colors.progressColor, 1, 0, played],
+      [this.#colors.waveColor, played > 0 ? UNPLAYED_OPACITY : 1, played, width],
     ] as const) {
       context.save();
       context.beginPath();
       context.rect(from, 0, to - from, height);
       context.clip();
+      context.globalAlpha = opacity;
       context.fillStyle = color;
       context.fill(this.#bars);
       context.restore();

@@ -77,6 +77,7 @@ async function plant(seed: Seed, peaksOf: Map<Buffer, string>) {
   const { prompt, modelId } = request;
   const variationId = randomUUID();
   const job = newAudioJob({ modelId, ...ownerReference(kindId, variationId) });
+  const recipe = kind.resolveRecipe(request, 7);
   const outputPath = `${job.outputPath}`;
   const { projectId } = await insertWorkflow(kind, {
     projectTitle: title,
@@ -85,8 +86,8 @@ async function plant(seed: Seed, peaksOf: Map<Buffer, string>) {
     userPrompt: prompt,
     fallbackPrompt: prompt,
     compiledPrompt: prompt,
-    recipe: kind.resolveRecipe(request, 7),
-    generationJob: job,
+    recipe,
+    generationJob: { ...job, request: { ...job.request, tempoBpm: recipe.tempoBpm ?? null } },
   });
   await updateInferenceJob(job.id, { status: audio ? "running" : "failed" });
   if (!audio) return outputPath;

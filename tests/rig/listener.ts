@@ -8,6 +8,8 @@ export async function listenTo(page: Page) {
     pitch: () => page.evaluate<number | null>("ear.pitch()"),
     /** The highest swing right now, from 0 to 1. */
     level: () => page.evaluate<number>("ear.level()"),
+    /** The highest swing since the page was loaded: for a sound that may be over already. */
+    highestLevel: () => page.evaluate<number>("ear.highestLevel"),
     /** Every pitch that has held steady since the last call. */
     takePitches: () => page.evaluate<number[]>("ear.takePitches()"),
     /** The longest silence within the last two thirds of a second, in frames. */
@@ -73,6 +75,7 @@ const EAR = `(() => {
   const pitches = new Set();
   let last = [];
   setInterval(() => {
+    ear.highestLevel = Math.max(ear.highestLevel, level());
     last = [pitch(), ...last].slice(0, 3);
     if (last.filter((heard) => heard !== null && heard === last[0]).length === 3) pitches.add(last[0]);
   }, 25);
@@ -80,6 +83,7 @@ const EAR = `(() => {
   window.ear = {
     mediaKeys,
     level,
+    highestLevel: 0,
     pitch,
     takePitches() {
       const heard = [...pitches];

@@ -51,6 +51,7 @@ export const LIBRARY_SCENES: Scene[] = [
       await page.getByText("The library drive is asleep.").waitFor();
       await page.getByRole("button", { name: "Open options for Dusty" }).click();
     },
+    arrange: (page) => page.waitForTimeout(400),
   },
   ...["instruments", "voices", "musicians", "effects"].map((area) => ({
     name: `library-${area}`,
@@ -65,7 +66,14 @@ async function showPlaying(
   damage?: (paths: Map<string, string>) => void,
 ) {
   await app.quit();
-  const seeds = TITLES[kind].map((title, index): Seed => ({ kind, title, audio: soundOf(index) }));
+  const seeds = TITLES[kind].map(
+    (title, index): Seed => ({
+      kind,
+      title,
+      audio: soundOf(index),
+      request: { tempoBpm: 84 + ((index * 17) % 50) },
+    }),
+  );
   const paths = await seedLibrary(app, seeds.toSpliced(4, 0, { kind, title: "Second Thoughts" }));
   damage?.(paths);
   const page = await visit(await app.start(), `/${PAGES[kind]}`);

@@ -1,0 +1,168 @@
+import { fireEvent, render, screen } from "@testing-library/react";
+import { type ComponentType, Profiler, StrictMode } from "react";
+import { createMemoryRouter, RouterProvider } from "react-router";
+import { beforeEach, expect, it, vi } from "vitest";
+import { toProjectSummary } from "../app/project-views";
+import { sampleSummary } from "../app/testing/api-projects";
+import { fakeHost, heldAnswer, refusal } from "../app/testing/fake-host";
+import { passTime, stopTime } from "../app/testing/pass-time";
+import { Creations } from "./generated-library";
+import { GeneratedAudioLibraryCard } from "./library-card";
+import { libraryCardItemsFromProjects } from "./library-card-items";
+import { EffectsPage, InstrumentsPage } from "./library-pages";
+
+beforeEach(stopTime);
+
+const LIST = "GET /api/samples";
+const SAMPLES = [
+  sampleSummary("Kick", {}, { playbackIntent: "one-shot" }),
+  sampleSummary("Keys"),
+  sampleSummary("Pad", { officialVariationId: null, status: "failed" }),
+];
+
+const NO_HERO = { current: null };
+const Samples = () => <Creations kind="sample" hero={NO_HERO} />;
+
+async function show(Page: ComponentType) {
+  const onRender = vi.fn();
+  const element = (
+    <Profiler id="page" onRender={onRender}>
+      <Page />
+    </Profiler>
+  );
+  render(<RouterProvider router={createMemoryRouter([{ path: "/", element }])} />, {
+    wrapper: StrictMode,
+  });
+  await passTime();
+  return { onRender };
+}
+
+const titles = () => [...document.querySelectorAll("li h3")].map(({ textContent }) => textContent);
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
+const search = (value: string) =>
+  fireEvent.change(screen.getByRole("searchbox"), { target: { value } });
+
+async function choose(title: string, entry: string) {
+  fireEvent.keyDown(screen.getByRole("button", { name: `Open options for ${title}` }), {
+    key: "Enter",
+  });
+  fireEvent.click(screen.getByRole("menuitem", { name: entry }));
+  await passTime();
+}
+
+it("searches and filters, and takes the search as it was typed", async () => {
+  fakeHost({ [LIST]: { samples: SAMPLES } });
+  await show(Samples);
+  screen.getByRole("link", { name: "Open failed sample" });
+  search("K");
+  expect(titles()).toEqual(["Kick", "Keys"]);
+  press("Loop");
+  screen.getByRole("heading", { name: "Loop" });
+  expect(titles()).toEqual(["Keys"]);
+  search(" keys");
+  screen.getByText("Nothing found");
+});
+
+it("has its own words for each way of being empty", async () => {
+  fakeHost({ "GET /api/tones": { tones: [] } });
+  await show(() => <Creations kind="tone" hero={NO_HERO} />);
+  screen.getByText("No generated tones yet");
+  press("Alarms");
+  screen.getByText("No alarms found");
+  search("x");
+  screen.getByText("Try another search or collection.");
+});
+
+it("keeps its cards while the host is away, and renders nothing for an answer without news", async () => {
+  const host = fakeHost({ [LIST]: () => refusal(503, "Starting.") });
+  const { onRender } = await show(Samples);
+  expect(screen.getByRole("alert").textContent).toBe("Starting.");
+  expect(screen.queryByText(/No generated/)).toBeNull();
+
+  host.answers[LIST] = { samples: SAMPLES };
+  await passTime(2000);
+  expect(screen.queryByRole("alert")).toBeNull();
+  onRender.mockClear();
+  await passTime(2000);
+  expect(onRender).not.toHaveBeenCalled();
+
+  host.answers[LIST] = () => Promise.reject(new TypeError("Failed to fetch"));
+  await passTime(2000);
+  expect([screen.getByRole("alert").textContent, titles().length]).toEqual(["Failed to fetch", 3]);
+});
+
+it("hides an item while it is being deleted, and brings it back when the host refuses", async () => {
+  const deletion = heldAnswer<Response>();
+  fakeHost({ [LIST]: { samples: SAMPLES }, "DELETE /api/samples/Keys": deletion.wait });
+  await show(Samples);
+  await choose("Keys", "Delete");
+  screen.getByRole("alertdialog", { name: "Delete “Keys”?" });
+  press("Delete sample");
+  await passTime(2000);
+  expect(titles()).toEqual(["Kick", "Pad"]);
+
+  deletion.give(refusal(409, "Stop the generation first."));
+  await passTime();
+  expect(screen.getByRole("alert").textContent).toBe("Stop the generation first.");
+  await passTime(2000);
+  expect(titles()).toEqual(["Kick", "Keys", "Pad"]);
+});
+
+it("copies a prompt, and says so only when it was copied", async () => {
+  const writeClipboardText = vi.fn(async () => {}).mockRejectedValueOnce(new Error("Denied"));
+  const host = fakeHost(
+    { [LIST]: { samples: SAMPLES }, "POST /api/notifications": {} },
+    { writeClipboardText },
+  );
+  await show(Samples);
+  await choose("Kick", "Copy prompt");
+  await choose("Keys", "Copy prompt");
+  expect(writeClipboardText).toHaveBeenLastCalledWith("a prompt for Keys");
+  expect(host.sentTo("POST /api/notifications")).toMatchObject([
+    { level: "error", title: "Couldn’t copy prompt" },
+    { level: "info", title: "Prompt copied" },
+  ]);
+});
+
+it("draws only a few cards of a long list", async () => {
+  fakeHost({ [LIST]: { samples: Array.from({ length: 500 }, (_, n) => sampleSummary(`${n}`)) } });
+  await show(Samples);
+  expect(titles().length).toBeLessThan(20);
+});
+
+it("offers a card in a picker only when it can play, without link or menu", async () => {
+  const items = libraryCardItemsFromProjects(SAMPLES.map((it) => toProjectSummary("sample", it)));
+  const onPick = vi.fn();
+  await show(() =>
+    items.map((item) => <GeneratedAudioLibraryCard key={item.id} item={item} pick={{ onPick }} />),
+  );
+  press("Select Pad");
+  press("Select Kick");
+  expect(onPick).toHaveBeenCalledOnce();
+  expect([screen.queryByRole("link"), screen.queryByRole("button", { name: /options/ })]).toEqual([
+    null,
+    null,
+  ]);
+});
+
+it("passes on why an instrument does not open", async () => {
+  const openInstrumentWindow = vi.fn(() => Promise.reject(new Error("Not in this version.")));
+  const host = fakeHost({ "POST /api/notifications": {} }, { openInstrumentWindow });
+  await show(InstrumentsPage);
+  expect(screen.queryByText("Vorel")).toBeNull();
+  press("Open Collider instrument by Google Labs");
+  await passTime();
+  expect(openInstrumentWindow).toHaveBeenCalledWith("collider");
+  expect(host.sentTo("POST /api/notifications")).toMatchObject([{ title: "Not in this version." }]);
+});
+
+it("puts a demonstration effect first among one's own creations", async () => {
+  await show(EffectsPage);
+  search("ember");
+  fireEvent.change(screen.getByLabelText("Describe what to generate"), {
+    target: { value: "  dusty   spring reverb for drums" },
+  });
+  press("Generate");
+  expect(titles()).toEqual(["Dusty spring reverb for", "Glass Cathedral"]);
+  expect(document.activeElement?.textContent).toBe("Generated and added to My creations.");
+});

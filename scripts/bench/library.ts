@@ -1,0 +1,99 @@
+// A library page with 2,000 items: how soon it can be played, and what it costs while it rests.
+import { setTimeout as delay } from "node:timers/promises";
+import { Application } from "../../tests/rig/application";
+import { setUpHome } from "../../tests/rig/homes";
+import { seedLibrary, sine, waveOf } from "../../tests/rig/library-seeder";
+import { visit } from "../../tests/rig/pages";
+import { buildApplication } from "../build/steps.mjs";
+import { median, printRatio } from "./support/measure";
+import { countActivity, printCount } from "./support/page-activity";
+
+const ROUNDS = 9;
+
+const UNTIL_PLAYABLE = `new Promise((resolve) => {
+  const startedAt = performance.now();
+  new MutationObserver(() => {
+    if (document.querySelector("article canvas")) resolve(performance.now() - startedAt);
+  }).observe(document.body, { subtree: true, childList: true });
+  document.querySelector("a[href='/samples']").click();
+})`;
+
+// A refresh is over when the page sets the timer for the next one.
+const TIME_REFRESHES = `new Promise((resolve) => {
+  const rounds = [];
+  let parseMs, startedAt;
+  const { text } = Response.prototype;
+  Response.prototype.text = async function () {
+    const [answer, copy] = await Promise.all([this.clone(), this].map((it) => text.call(it)));
+    const parsingAt = performance.now();
+    JSON.parse(copy);
+    startedAt = performance.now();
+    parseMs = startedAt - parsingAt;
+    return answer;
+  };
+  const setTimer = setTimeout;
+  window.setTimeout = (run, ms) => {
+    if (ms === 2000 && startedAt) rounds.push([performance.now() - startedAt, parseMs]);
+    if (rounds.length === ${ROUNDS}) resolve(rounds);
+    return setTimer(run, ms);
+  };
+})`;
+
+await buildApplication();
+const few = new Application(await setUpHome());
+const many = new Application(await setUpHome());
+try {
+  await startWith(few, 50);
+  await startWith(many, 2000);
+  const page = many.mainWindow;
+  const takeActivity = await countActivity(page);
+
+  const times = { few: [] as number[], many: [] as number[] };
+  for (let round = 0; round < ROUNDS; round++) {
+    times.few.push(await timeUntilPlayable(few));
+    times.many.push(await timeUntilPlayable(many));
+  }
+  printRatio(
+    "The first card of 2,000 against that of 50",
+    median(times.many),
+    median(times.few),
+    3,
+  );
+
+  await delay(3000);
+  if ((await takeActivity()).renders === 0) throw new Error("Renders are not being counted.");
+  const rounds = await page.evaluate<[handled: number, parsed: number][]>(TIME_REFRESHES);
+  const handled = median(rounds.map(([ms]) => ms));
+  printRatio(
+    "An unchanged refresh against its JSON.parse",
+    handled,
+    median(rounds.map(([, ms]) => ms)),
+    2,
+  );
+  const silent = await takeActivity();
+  printCount("Renders in silence", silent.renders, 0);
+  printCount("Changes to the document in silence", silent.mutations, 0);
+  printCount("Animation frames in silence", silent.frames, 0);
+
+  await page.getByRole("button", { name: "Play Take 0" }).click();
+  await page.getByRole("button", { name: "Repeat preview" }).click();
+  await delay(2000);
+  await takeActivity();
+  await delay(3000);
+  printCount("Renders while a sound plays", (await takeActivity()).renders, 0);
+} finally {
+  await Promise.all([few.dispose(), many.dispose()]);
+}
+
+async function startWith(app: Application, length: number) {
+  const audio = waveOf(0.5, (time) => sine(440, time));
+  await seedLibrary(
+    app,
+    Array.from({ length }, (_, index) => ({ title: `Take ${index}`, audio })),
+  );
+  await (await app.start()).mainWindow.setViewportSize({ width: 1440, height: 900 });
+}
+
+async function timeUntilPlayable(app: Application) {
+  return (await visit(app, "/")).evaluate<number>(UNTIL_PLAYABLE);
+}
