@@ -35,11 +35,12 @@ export function EditorLayout<K extends ComposedKind>({
   return (
     <div
       className={cn(
-        "isolate flex min-h-0 w-full flex-1 flex-col",
+        "@container isolate flex min-h-0 w-full flex-1 flex-col",
         KIND_THEME_AREA_CLASSES[projectKind],
       )}
     >
-      <div className="min-h-0 flex-1 scroll-pt-4 scroll-pb-28 overflow-y-auto px-4 pt-2.5 pb-24">
+      {/* The rows take their width from the column, so a scroll bar moves none of them. */}
+      <div className="grid min-h-0 flex-1 scroll-pt-4 scroll-pb-28 auto-rows-max grid-cols-[calc(100cqw-2rem)] overflow-y-auto overflow-x-hidden pt-2.5 pb-24 pl-4">
         {picker}
         <hr className="-mx-4 my-2.5" />
         {modeAndModel}
@@ -65,7 +66,7 @@ export function EditorLayout<K extends ComposedKind>({
       {/* It lies over the room that the list keeps free, and takes more when it has more to say. */}
       <div
         data-slot="composer-actions"
-        className="pointer-events-none sticky bottom-0 z-10 -mt-24 flex min-h-24 flex-col justify-end bg-linear-to-t from-65% from-background to-transparent p-4 pt-6"
+        className="pointer-events-none relative z-10 -mt-24 flex min-h-24 flex-col justify-end bg-linear-to-t from-65% from-background to-transparent p-4 pt-6"
       >
         <div className="pointer-events-auto">
           <div className="not-empty:mb-2 flex flex-col gap-2">

@@ -69,8 +69,8 @@ function PromptColumn<K extends ComposedKind>(props: LayoutProps<K>) {
             : "border border-input bg-background placeholder:text-muted-foreground",
         )}
       />
-      <div className="mt-3 flex flex-wrap items-center gap-1.5">
-        <span className="eyebrow mr-1.5 font-semibold">Try</span>
+      <div className="relative mt-3 flex flex-wrap gap-1.5 pl-10">
+        <span className="eyebrow absolute left-0 font-semibold leading-7">Try</span>
         {ideas.map((idea) => (
           <button
             key={idea.id}
@@ -78,8 +78,10 @@ function PromptColumn<K extends ComposedKind>(props: LayoutProps<K>) {
             disabled={busy}
             onClick={() => composer.applyIdea(idea)}
             className={cn(
-              "control-text h-7 rounded-control border px-3 font-medium text-xs transition-colors enabled:hover:bg-current/15 disabled:opacity-60",
-              hero ? "border-current/25 bg-current/8" : "border-input",
+              "control-text h-7 rounded-control border px-3 font-medium text-xs transition-colors enabled:hover:bg-current/20 disabled:opacity-60",
+              hero
+                ? "border-current/30 bg-black/15 in-data-[app-theme=stability]:bg-wash"
+                : "border-input",
             )}
           >
             {idea.label}
@@ -179,7 +181,7 @@ function QuickRecipeLabel({
       <span
         className={cn(
           KIND_THEME_AREA_CLASSES[projectKind],
-          "bg-(image:--owner-text-image) bg-clip-text text-(color:--owner-text-foreground)",
+          "bg-(image:--owner-text-image) bg-clip-text text-(color:--owner-text-foreground) brightness-80 dark:brightness-110",
         )}
       >
         {children}

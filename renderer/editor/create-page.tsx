@@ -33,8 +33,8 @@ export function GeneratedAudioCreatePage({ projectKind: kind }: { projectKind: C
       asideLabel="Generate the first variation"
       aside={<FirstComposer kind={kind} />}
     >
-      <div className="flex flex-1 flex-col items-center justify-center rounded-card border border-foreground/20 border-dashed p-8 text-center">
-        <IconTile className="mb-4 size-14 rounded-pill">
+      <div className="flex flex-1 flex-col items-center justify-center rounded-card border border-foreground/20 border-dashed p-4 text-center md:p-8">
+        <IconTile className="mb-4 size-14 rounded-pill max-md:hidden">
           <ProductAreaGradientIcon area={KIND_PRODUCT_AREAS[kind]} className="size-6" />
         </IconTile>
         <h2 className="section-title">Empty {GENERATED_AUDIO_LABELS[kind]} editor</h2>

@@ -20,7 +20,7 @@ export function EditorFrame({ kind, header, children, busy, asideLabel, aside }:
   return (
     <div
       className={cn(
-        "relative mx-auto flex min-h-0 w-full max-w-[1500px] flex-1 gap-4 pr-4 pb-4 pl-6 max-md:flex-col max-md:overflow-y-auto",
+        "relative mx-auto flex min-h-0 w-full max-w-[1500px] flex-1 gap-4 pr-4 pb-3 pl-6 max-md:flex-col max-md:overflow-y-auto",
         KIND_THEME_AREA_CLASSES[kind],
       )}
     >

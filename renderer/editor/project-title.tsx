@@ -69,7 +69,7 @@ export function ProjectTitle({ project, busy, onRename }: ProjectTitleProps) {
         onChange={({ target }) => setText(target.value)}
         className="h-10 font-semibold text-lg"
       />
-      <Button type="submit" disabled={busy || text.trim() === ""}>
+      <Button type="submit" aria-disabled={busy} disabled={text.trim() === ""}>
         Save
       </Button>
       <Button variant="ghost" onClick={close}>

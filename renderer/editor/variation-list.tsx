@@ -168,7 +168,11 @@ function Activity({ variation }: { variation: VariationView }) {
           )}
         </p>
         {work.progress !== null && (
-          <Progress aria-label={work.label} value={work.progress} className="mt-1.5" />
+          <Progress
+            aria-label={work.label}
+            value={work.progress}
+            className="mt-1.5 *:bg-(color:--owner-action-background)"
+          />
         )}
       </MarkedText>
     );

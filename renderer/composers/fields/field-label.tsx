@@ -78,7 +78,7 @@ export const ComposerFieldLabel = memo(function ComposerFieldLabel({
           aria-label={label}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard's way to the help text
           tabIndex={0}
-          className="mt-0.5 grid size-8 cursor-help place-items-center rounded-pill bg-wash transition-colors hover:bg-foreground/10 focus-visible:outline-offset-0"
+          className="mt-0.5 grid size-8 cursor-help place-items-center rounded-pill bg-(color:--owner-accent)/10 transition-colors hover:bg-(color:--owner-accent)/18 focus-visible:outline-offset-0"
         >
           <ProductAreaGradientIcon
             area={KIND_PRODUCT_AREAS[projectKind]}

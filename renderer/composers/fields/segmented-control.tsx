@@ -66,7 +66,7 @@ const LOOKS = {
   },
   hero: {
     group:
-      "bg-(color:--hero-field-surface) text-(color:--hero-field-foreground) outline-1 outline-(color:--raised-outline-10) -outline-offset-1",
+      "bg-(color:--hero-field-surface) text-(color:--hero-field-foreground) outline-1 outline-current/5 -outline-offset-1",
     selected: "border-foreground/10 bg-white font-semibold shadow-xs dark:bg-white/20",
     idle: "text-current/70 enabled:hover:text-current",
   },

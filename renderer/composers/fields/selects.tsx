@@ -19,7 +19,12 @@ export function ModelSelect({ label, value, options, disabled, onChange }: Model
   const chosen = options.find(({ id }) => id === value);
   return (
     <Select value={chosen?.id ?? ""} disabled={disabled} onValueChange={onChange}>
-      <SelectTrigger variant="editor" size="editor" aria-label={label} className="w-full">
+      <SelectTrigger
+        variant="editor"
+        size="editor"
+        aria-label={label}
+        className="w-full font-[inherit] tracking-normal"
+      >
         <SelectValue placeholder={`Choose ${label.toLowerCase()}`}>{chosen?.label}</SelectValue>
       </SelectTrigger>
       <SelectContent

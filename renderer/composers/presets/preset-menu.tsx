@@ -61,7 +61,7 @@ export function PresetMenu({ triggerRef, caption, dirty, ...list }: PresetMenuPr
       <PopoverContent
         align="start"
         aria-label="Saved presets"
-        className="w-(--radix-popover-trigger-width) min-w-64 gap-0 overflow-hidden rounded-xl p-0"
+        className="w-(--radix-popover-trigger-width) min-w-56 gap-0 overflow-hidden rounded-xl p-0"
       >
         <PresetList
           {...list}

@@ -72,7 +72,7 @@ export function PresetPicker<K extends ComposedKind>({
               setToDelete(preset);
             }}
           />
-          <ButtonGroup>
+          <ButtonGroup className="not-has-enabled:opacity-50">
             <Button
               variant="outline"
               aria-label={saving ? "Saving preset" : "Save preset"}
