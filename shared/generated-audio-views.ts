@@ -105,11 +105,6 @@ export interface SampleProjectSummary extends GeneratedAudioProjectSummary<Sampl
   tags: GeneratedAudioTagRef[];
 }
 
-export type SampleProjectView = GeneratedAudioProjectView<
-  SampleProjectSummary,
-  SampleVariationView
->;
-
 // Sound FX
 
 export interface SoundFxVariationView extends GeneratedAudioVariationView {
@@ -126,11 +121,6 @@ export interface SoundFxProjectSummary
   extends GeneratedAudioProjectSummary<SoundFxPreviewVariation> {
   tags: GeneratedAudioTagRef[];
 }
-
-export type SoundFxProjectView = GeneratedAudioProjectView<
-  SoundFxProjectSummary,
-  SoundFxVariationView
->;
 
 // Tones
 
@@ -149,5 +139,3 @@ export interface TonePreviewVariation extends GeneratedAudioPreviewVariation {
 export interface ToneProjectSummary extends GeneratedAudioProjectSummary<TonePreviewVariation> {
   tempoBpm: number | null;
 }
-
-export type ToneProjectView = GeneratedAudioProjectView<ToneProjectSummary, ToneVariationView>;

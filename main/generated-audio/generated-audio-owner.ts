@@ -4,21 +4,27 @@ import {
 } from "../../shared/generated-audio";
 
 export interface GeneratedAudioOwnerDescriptor {
-  kind: GeneratedAudioProjectKind;
-  label: string;
+  readonly kind: GeneratedAudioProjectKind;
+  readonly label: string;
   /** The name of the collaborator that loads a project of this kind, not the function itself. */
-  projectGetter: (typeof PROJECT_GETTERS)[GeneratedAudioProjectKind];
+  readonly projectGetter: `get${"Sample" | "SoundFx" | "Tone" | "Song"}Project`;
 }
 
-export function generatedAudioOwner(
+/** Where the host asks what a kind is called and who loads it. The pages share the labels. */
+export function generatedAudioOwner(kind: GeneratedAudioProjectKind) {
+  return OWNERS[kind];
+}
+
+const OWNERS = {
+  sample: owner("sample", "getSampleProject"),
+  "sound-fx": owner("sound-fx", "getSoundFxProject"),
+  tone: owner("tone", "getToneProject"),
+  song: owner("song", "getSongProject"),
+};
+
+function owner(
   kind: GeneratedAudioProjectKind,
+  projectGetter: GeneratedAudioOwnerDescriptor["projectGetter"],
 ): GeneratedAudioOwnerDescriptor {
-  return { kind, label: GENERATED_AUDIO_LABELS[kind], projectGetter: PROJECT_GETTERS[kind] };
+  return { kind, label: GENERATED_AUDIO_LABELS[kind], projectGetter };
 }
-
-const PROJECT_GETTERS = {
-  sample: "getSampleProject",
-  "sound-fx": "getSoundFxProject",
-  tone: "getToneProject",
-  song: "getSongProject",
-} as const;

@@ -13,6 +13,7 @@ import type {
   soundFxVariations,
   toneVariations,
 } from "../db/schema";
+import type { OwnerReference } from "../inference/jobs/job-owners";
 import type { KindTexts } from "./kind-texts";
 import type { Unchecked } from "./recipe-fields";
 import type { TagService } from "./tags";
@@ -22,8 +23,10 @@ import type { TagService } from "./tags";
 
 export interface GeneratedAudioKind<T extends KindTypes = KindTypes> {
   id: GeneratedAudioProjectKind;
+  /** These three are the kind's entry in `JOB_OWNERS`, which the engine reads too. */
   projects: ProjectTable;
   variations: T["table"];
+  variationField: keyof OwnerReference;
   texts: KindTexts;
   /** Null for a kind whose projects carry no tags. */
   tags: TagService | null;

@@ -8,8 +8,9 @@ import {
 import { isRfcUuid } from "../../shared/guards";
 import { codePointLength, collapseWhitespace } from "../../shared/text";
 import { type Database, getDb } from "../database";
-import * as schema from "../db/schema";
+import type { ProjectTable, TagAssignmentTable, TagTable } from "../db/schema";
 import { ServiceError } from "../frame/service-error";
+import { JOB_OWNERS } from "../inference/jobs/job-owners";
 import { type KindTexts, projectNotFound } from "./kind-texts";
 import { CONTROL_OR_FORMAT_CHARACTER } from "./recipe-fields";
 import { SAMPLE_TEXTS } from "./samples/sample-texts";
@@ -32,9 +33,7 @@ class SoundFxTagServiceError extends ServiceError {
 }
 
 export const sampleTags = createTagService({
-  tags: schema.sampleTags,
-  assignments: schema.sampleTagAssignments,
-  projects: schema.sampleProjects,
+  tables: JOB_OWNERS.sample,
   reservedNames: ["all samples", "my creations"],
   libraryName: "Samples",
   projectIdName: "sampleId",
@@ -44,9 +43,7 @@ export const sampleTags = createTagService({
 });
 
 export const soundFxTags = createTagService({
-  tags: schema.soundFxTags,
-  assignments: schema.soundFxTagAssignments,
-  projects: schema.soundFxProjects,
+  tables: JOB_OWNERS["sound-fx"],
   reservedNames: ["all sound fx", "my creations"],
   libraryName: "Sound FX",
   projectIdName: "soundFxId",
@@ -57,10 +54,16 @@ export const soundFxTags = createTagService({
 
 export const normalizeSampleTagNames = sampleTags.normalizeNames;
 
+/** An aggregate: the joined tags as a JSON list of `GeneratedAudioTagRef`, in their order. */
+export function tagListJson(tags: TagTable) {
+  return sql`json_agg(json_build_object('id', ${tags.id}, 'name', ${tags.name}) order by ${tagOrder(tags)})`;
+}
+
 interface TagVocabulary {
-  tags: schema.TagTable;
-  assignments: schema.TagAssignmentTable;
-  projects: schema.ProjectTable;
+  tables: {
+    projects: ProjectTable;
+    tagTables: { tags: TagTable; assignments: TagAssignmentTable };
+  };
   /** Lower-cased. The library page shows filters of these names beside the tags. */
   reservedNames: readonly string[];
   libraryName: string;
@@ -71,10 +74,11 @@ interface TagVocabulary {
 }
 
 function createTagService(vocabulary: TagVocabulary) {
-  const { tags, assignments, projects, texts, TagError } = vocabulary;
+  const { texts, TagError } = vocabulary;
+  const { projects, tagTables } = vocabulary.tables;
+  const { tags, assignments } = tagTables;
   const ref = { id: tags.id, name: tags.name };
-  // The database sorts text otherwise than `localeCompare`, so tags are sorted nowhere else.
-  const listOrder = sql`lower(${tags.name}), ${tags.name}, ${tags.id}`;
+  const listOrder = tagOrder(tags);
 
   function normalizeName(value: unknown): NormalizedTagName {
     const invalid = (message: string) => new TagError(400, message, "invalid_tag_name");
@@ -205,8 +209,7 @@ function createTagService(vocabulary: TagVocabulary) {
 
   /** A query to join: the id of each project that has tags, and those tags as a JSON list. */
   const byProject = sql`
-    select ${assignments.projectId},
-      json_agg(json_build_object('id', ${tags.id}, 'name', ${tags.name}) order by ${listOrder})
+    select ${assignments.projectId}, ${tagListJson(tags)}
     from ${assignments} join ${tags} on ${tags.id} = ${assignments.tagId}
     group by ${assignments.projectId}`;
 
@@ -262,4 +265,9 @@ function createTagService(vocabulary: TagVocabulary) {
 
 export function sameTagAs({ normalizedName }: NormalizedTagName) {
   return (other: NormalizedTagName) => other.normalizedName === normalizedName;
+}
+
+/** The database sorts text otherwise than `localeCompare`, so tags are sorted nowhere else. */
+function tagOrder(tags: TagTable) {
+  return sql`lower(${tags.name}), ${tags.name}, ${tags.id}`;
 }

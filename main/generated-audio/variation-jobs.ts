@@ -3,7 +3,6 @@ import { isOneOf } from "../../shared/guards";
 import { type InferenceJobStatus, TERMINAL_RETRY_STATUSES } from "../../shared/inference";
 import { type Database, getDb } from "../database";
 import { inferenceJobs as jobs } from "../db/schema";
-import { JOB_OWNERS } from "../inference/jobs/job-owners";
 import { isActiveJob, isAudioJob, LATEST_ATTEMPT_FIRST } from "../inference/jobs/job-rows";
 import type { GeneratedAudioKind } from "./kind";
 
@@ -28,7 +27,7 @@ export function hasStatus(statuses: readonly InferenceJobStatus[]) {
 
 /** The column by which a job names its variation. */
 export function ownerColumn(kind: GeneratedAudioKind) {
-  return jobs[JOB_OWNERS[kind.id].variationField];
+  return jobs[kind.variationField];
 }
 
 export function inScope({ variations }: GeneratedAudioKind, { projectId, variationId }: Scope) {

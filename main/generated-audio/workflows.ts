@@ -8,7 +8,11 @@ import { ACTIVE_STATUSES } from "../../shared/inference";
 import { submitFiniteWork } from "../inference/admission";
 import { cancelInferenceJob } from "../inference/cancellation";
 import { prepareOutputPaths } from "../inference/generated-artifacts";
-import { VariationNotRetryableError } from "../inference/inference-errors";
+import {
+  JobNotFoundError,
+  JobNotRetryableError,
+  VariationNotRetryableError,
+} from "../inference/inference-errors";
 import type { NewInferenceJob, StableAudioJobRequest } from "../inference/jobs/inference-job";
 import { ownerReference } from "../inference/jobs/job-owners";
 import {
@@ -61,7 +65,13 @@ export async function retryVariation(
 ) {
   const job = await latestRetryableGenerationJob(kind, projectId, variationId);
   if (!job) throw new VariationNotRetryableError();
-  await retryInferenceJobAsNew(job.id, { allowProjectWorkflow: true });
+  try {
+    await retryInferenceJobAsNew(job.id, { allowProjectWorkflow: true });
+  } catch (error) {
+    // Since the look-up, the job has been recovered, repaired by a second click, or deleted.
+    const lostRace = error instanceof JobNotRetryableError || error instanceof JobNotFoundError;
+    throw lostRace ? new VariationNotRetryableError() : error;
+  }
 }
 
 /** The generation job goes first, so that the end of its preparation can't release it. */

@@ -1,6 +1,5 @@
 import { and, desc, eq, inArray, isNull, type SQL, sql } from "drizzle-orm";
 import type { PgUpdateSetSource } from "drizzle-orm/pg-core";
-import { GENERATED_AUDIO_LABELS } from "../../shared/generated-audio";
 import { isOneOf } from "../../shared/guards";
 import {
   type InferenceJobKind,
@@ -9,6 +8,7 @@ import {
 } from "../../shared/inference";
 import { type Database, getDb } from "../database";
 import { inferenceJobs as jobs, mcpRequests } from "../db/schema";
+import { generatedAudioOwner } from "../generated-audio/generated-audio-owner";
 import { sampleTags, soundFxTags } from "../generated-audio/tags";
 import type { McpRequestIdentity } from "../mcp/request-deduplication";
 import { JobNotFoundError, VariationNotRetryableError } from "./inference-errors";
@@ -77,7 +77,7 @@ export function insertInferenceJob(input: NewInferenceJob): Promise<InferenceJob
 
     const projectId = await lockProject(tx, owner);
     if (!projectId) {
-      const label = GENERATED_AUDIO_LABELS[owner.kind];
+      const { label } = generatedAudioOwner(owner.kind);
       throw new VariationNotRetryableError(`${label} variation no longer exists`);
     }
     if (input.retryOf) await assertProjectIsIdle(tx, owner, projectId);

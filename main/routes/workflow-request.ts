@@ -1,6 +1,6 @@
 import { InvalidRequestError } from "../../shared/errors";
-import { GENERATED_AUDIO_LABELS } from "../../shared/generated-audio";
 import { isRecord } from "../../shared/guards";
+import { generatedAudioOwner } from "../generated-audio/generated-audio-owner";
 import type { GeneratedAudioKind } from "../generated-audio/kind";
 import {
   generationMode,
@@ -17,7 +17,9 @@ export function readWorkflowBody<ModelId>(
   parseModelId: (value: string) => ModelId,
 ) {
   if (!isRecord(body)) {
-    throw new InvalidRequestError(`${GENERATED_AUDIO_LABELS[kind.id]} request must be an object`);
+    throw new InvalidRequestError(
+      `${generatedAudioOwner(kind.id).label} request must be an object`,
+    );
   }
   const modelId = parseModelId(requireString("modelId", body.modelId));
   return { fields: body, modelId, prompt: requireString("prompt", body.prompt) };

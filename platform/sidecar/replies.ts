@@ -10,7 +10,7 @@ const FILLERS = new Set(
 const MANNERS = [
   {
     pattern: /sound-effect generation/,
-    detail: "close and detailed, with a clear attack, natural movement and a short room tail",
+    detail: "closely recorded and detailed, with natural movement and a clear sense of space",
     spareTags: ["Foley", "Detailed", "Natural"],
   },
   {

@@ -8,6 +8,7 @@ import {
   type SampleRecipe,
   type SampleWorkflowInput,
 } from "../../../shared/generated-audio-recipes";
+import type { LyriaGenerationSettings } from "../../../shared/lyria";
 import { compilePrompt, PLAYBACK_LABELS } from "../compiled-prompt";
 import { musicalSections, resolveMusic } from "../musical-direction";
 import {
@@ -55,4 +56,10 @@ export function compileSamplePrompt(
 
 export function sampleGenerationType(value: unknown) {
   return memberOf(value, SAMPLE_GENERATION_TYPES, "type must be music or instrument");
+}
+
+/** The settings as a row has them: what is stored is not judged again. */
+export function lyriaSettingsOf(row: LyriaGenerationSettings): LyriaGenerationSettings {
+  const { targetDurationSeconds, vocalArrangement, lyricsMode, lyricsText } = row;
+  return { targetDurationSeconds, vocalArrangement, lyricsMode, lyricsText };
 }

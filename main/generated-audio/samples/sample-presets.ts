@@ -1,4 +1,3 @@
-import { GENERATED_AUDIO_LABELS } from "../../../shared/generated-audio";
 import {
   MUSIC_ADVANCED_FIELDS,
   type SamplePresetDraft,
@@ -15,6 +14,7 @@ import {
 import { isLyriaModelId, parseLyriaGenerationSettings } from "../../../shared/lyria";
 import { MUSICAL_KEYS } from "../../../shared/musical-keys";
 import { samplePresets } from "../../db/schema";
+import { generatedAudioOwner } from "../generated-audio-owner";
 import { musicColumns, musicFromRow } from "../presets/draft-columns";
 import {
   advancedTexts,
@@ -27,8 +27,9 @@ import {
   supported,
 } from "../presets/draft-fields";
 import { createPresetStore } from "../presets/generated-audio-presets";
+import { lyriaSettingsOf } from "./sample-generation";
 
-const LABEL = GENERATED_AUDIO_LABELS.sample;
+const LABEL = generatedAudioOwner("sample").label;
 const FIELDS = [
   ...["prompt", "mode", "modelId", "type", "durationSeconds", "tempoBpm", "musicalKey"],
   ...["playbackIntent", "advanced"],
@@ -52,7 +53,7 @@ export const samplePresetStore = createPresetStore({
     modelId: row.modelId as SampleModelId,
     type: row.generationType,
     playbackIntent: row.playbackIntent,
-    ...(isLyriaModelId(row.modelId) && parseLyriaGenerationSettings(row)),
+    ...(isLyriaModelId(row.modelId) && lyriaSettingsOf(row)),
   }),
 });
 

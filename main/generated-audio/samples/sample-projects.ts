@@ -7,20 +7,17 @@ import type {
   SampleProjectSummary,
   SampleVariationView,
 } from "../../../shared/generated-audio-views";
-import {
-  isLyriaModelId,
-  LYRIA_CLIP_MODEL_ID,
-  type LyriaGenerationSettings,
-} from "../../../shared/lyria";
-import { sampleProjects, sampleVariations } from "../../db/schema";
+import { isLyriaModelId, LYRIA_CLIP_MODEL_ID } from "../../../shared/lyria";
+import type { sampleVariations } from "../../db/schema";
 import { submitFiniteWork } from "../../inference/admission";
 import { BackendUnavailableError } from "../../inference/inference-errors";
+import { JOB_OWNERS } from "../../inference/jobs/job-owners";
 import type { GeneratedAudioKind } from "../kind";
 import { musicalDirectionOf } from "../musical-direction";
 import { getProject } from "../project-views";
 import { sampleTags } from "../tags";
 import { startWorkflow, type WorkflowStartInput } from "../workflows";
-import { compileSamplePrompt, resolveSampleRecipe } from "./sample-generation";
+import { compileSamplePrompt, lyriaSettingsOf, resolveSampleRecipe } from "./sample-generation";
 import { samplePreparationSystemPrompt } from "./sample-preparation";
 import { SAMPLE_TEXTS } from "./sample-texts";
 
@@ -36,8 +33,7 @@ export const SAMPLE_KIND: GeneratedAudioKind<{
   variation: SampleVariationView;
 }> = {
   id: "sample",
-  projects: sampleProjects,
-  variations: sampleVariations,
+  ...JOB_OWNERS.sample,
   texts: SAMPLE_TEXTS,
   tags: sampleTags,
 
@@ -111,11 +107,6 @@ function recipeFromRow(row: SampleRow): StoredSampleRecipe {
     playbackIntent: row.playbackIntent,
     ...lyriaSettingsOf(row),
   };
-}
-
-function lyriaSettingsOf(row: SampleRow): LyriaGenerationSettings {
-  const { targetDurationSeconds, vocalArrangement, lyricsMode, lyricsText } = row;
-  return { targetDurationSeconds, vocalArrangement, lyricsMode, lyricsText };
 }
 
 function lengthSeconds({ sourceFrameCount, sourceSampleRateHz, durationSeconds }: SampleRow) {

@@ -1,5 +1,4 @@
 import { errorMessage } from "../../../shared/errors";
-import { GENERATED_AUDIO_LABELS } from "../../../shared/generated-audio";
 import {
   SOUND_FX_ADVANCED_FIELDS,
   type SoundFxPresetDraft,
@@ -12,6 +11,7 @@ import {
   type SoundFxModelId,
 } from "../../../shared/generated-audio-recipes";
 import { soundFxPresets } from "../../db/schema";
+import { generatedAudioOwner } from "../generated-audio-owner";
 import { advancedColumns, advancedFromRow } from "../presets/draft-columns";
 import {
   advancedTexts,
@@ -27,7 +27,7 @@ import { createPresetStore } from "../presets/generated-audio-presets";
 import { normalizePrompt } from "../recipe-fields";
 import { resolveSoundFxRecipe } from "./sound-fx-generation";
 
-const LABEL = GENERATED_AUDIO_LABELS["sound-fx"];
+const LABEL = generatedAudioOwner("sound-fx").label;
 const FIELDS = [
   "prompt",
   "mode",

@@ -3,7 +3,8 @@ import type {
   SoundFxProjectSummary,
   SoundFxVariationView,
 } from "../../../shared/generated-audio-views";
-import { soundFxProjects, soundFxVariations } from "../../db/schema";
+import type { soundFxVariations } from "../../db/schema";
+import { JOB_OWNERS } from "../../inference/jobs/job-owners";
 import type { GeneratedAudioKind } from "../kind";
 import { getProject } from "../project-views";
 import { soundFxTags } from "../tags";
@@ -21,8 +22,7 @@ export const SOUND_FX_KIND: GeneratedAudioKind<{
   variation: SoundFxVariationView;
 }> = {
   id: "sound-fx",
-  projects: soundFxProjects,
-  variations: soundFxVariations,
+  ...JOB_OWNERS["sound-fx"],
   texts: SOUND_FX_TEXTS,
   tags: soundFxTags,
 

@@ -1,5 +1,9 @@
 import { InvalidRequestError } from "../../../shared/errors";
-import type { ToneRecipe, ToneWorkflowInput } from "../../../shared/generated-audio-recipes";
+import type {
+  PlaybackIntent,
+  ToneRecipe,
+  ToneWorkflowInput,
+} from "../../../shared/generated-audio-recipes";
 import {
   isToneTypeSupportedByModel,
   TONE_GENERATION_TYPES,
@@ -42,7 +46,7 @@ export function resolveToneRecipe(
     defaultFormat: "Band",
     fallbackSeed,
   });
-  const playbackIntent = endingStyle === "loopable" ? "loop" : "one-shot";
+  const playbackIntent = tonePlaybackIntent(endingStyle);
   return { mode, type, modelId, ...music, openingStyle, endingStyle, playbackIntent };
 }
 
@@ -59,6 +63,11 @@ export function compileTonePrompt(userPrompt: string, recipe: ToneRecipe) {
     Prompt: normalizePrompt(userPrompt),
     ...musicalSections(recipe),
   });
+}
+
+/** Nobody chooses how a tone is played: it follows from the ending. */
+export function tonePlaybackIntent(endingStyle: ToneEndingStyle): PlaybackIntent {
+  return endingStyle === "loopable" ? "loop" : "one-shot";
 }
 
 export function toneModelId(value: unknown) {

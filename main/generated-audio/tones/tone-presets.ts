@@ -1,4 +1,3 @@
-import { GENERATED_AUDIO_LABELS } from "../../../shared/generated-audio";
 import {
   MUSIC_ADVANCED_FIELDS,
   type TonePresetDraft,
@@ -12,6 +11,7 @@ import {
   toneTypeDefinition,
 } from "../../../shared/tone-types";
 import { tonePresets } from "../../db/schema";
+import { generatedAudioOwner } from "../generated-audio-owner";
 import { musicColumns, musicFromRow } from "../presets/draft-columns";
 import {
   advancedTexts,
@@ -24,8 +24,9 @@ import {
   supported,
 } from "../presets/draft-fields";
 import { createPresetStore } from "../presets/generated-audio-presets";
+import { tonePlaybackIntent } from "./tone-generation";
 
-const LABEL = GENERATED_AUDIO_LABELS.tone;
+const LABEL = generatedAudioOwner("tone").label;
 const FIELDS = [
   ...["prompt", "mode", "modelId", "type", "durationSeconds", "tempoBpm", "musicalKey"],
   ...["openingStyle", "endingStyle", "advanced"],
@@ -41,7 +42,7 @@ export const tonePresetStore = createPresetStore({
     generationType: draft.type,
     openingStyle: draft.openingStyle,
     endingStyle: draft.endingStyle,
-    playbackIntent: draft.endingStyle === "loopable" ? ("loop" as const) : ("one-shot" as const),
+    playbackIntent: tonePlaybackIntent(draft.endingStyle),
   }),
   fromRow: (row) => ({
     ...musicFromRow(row),

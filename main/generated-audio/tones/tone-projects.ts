@@ -1,6 +1,7 @@
 import type { ToneRecipe, ToneWorkflowInput } from "../../../shared/generated-audio-recipes";
 import type { ToneProjectSummary, ToneVariationView } from "../../../shared/generated-audio-views";
-import { toneProjects, toneVariations } from "../../db/schema";
+import type { toneVariations } from "../../db/schema";
+import { JOB_OWNERS } from "../../inference/jobs/job-owners";
 import type { GeneratedAudioKind } from "../kind";
 import { musicalDirectionOf } from "../musical-direction";
 import { getProject } from "../project-views";
@@ -18,8 +19,7 @@ export const TONE_KIND: GeneratedAudioKind<{
   variation: ToneVariationView;
 }> = {
   id: "tone",
-  projects: toneProjects,
-  variations: toneVariations,
+  ...JOB_OWNERS.tone,
   texts: TONE_TEXTS,
   tags: null,
 

@@ -6,6 +6,7 @@ import {
 } from "../../../shared/generated-audio";
 import type { Database } from "../../database";
 import { inferenceJobs } from "../../db/schema";
+import { tagListJson } from "../../generated-audio/tags";
 import { ProjectWorkflowActiveError } from "../inference-errors";
 import type { InferenceJob } from "./inference-job";
 import { JOB_OWNERS, type JobOwner } from "./job-owners";
@@ -78,9 +79,7 @@ function projectTags(kind: GeneratedAudioProjectKind) {
   if (!tagTables) return sql`null`;
   const { tags, assignments } = tagTables;
   return sql`(
-    select json_agg(
-      json_build_object('id', ${tags.id}, 'name', ${tags.name})
-      order by lower(${tags.name}), ${tags.name}, ${tags.id})
+    select ${tagListJson(tags)}
     from ${assignments} join ${tags} on ${tags.id} = ${assignments.tagId}
     where ${assignments.projectId} = ${projects.id})`;
 }

@@ -44,7 +44,7 @@ export function validateHandshake(
   if (missing) throw new Error(`Sidecar is missing required capability: ${missing}`);
 }
 
-export function parseSidecarHealth(value: unknown): SidecarHealth {
+function parseSidecarHealth(value: unknown): SidecarHealth {
   const member = membersOf("health", value);
   return {
     status: member("status", (status) => isOneOf(status, ["ok", "shutting-down"])),

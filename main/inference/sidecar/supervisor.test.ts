@@ -139,6 +139,22 @@ it("ends the hung worker of a killed sidecar, and restarts only when asked", asy
   expect(sidecar.getSidecarStatus()).toMatchObject({ state: "ready", lastError: null });
 });
 
+it("replaces a sidecar that no longer proves itself, and a sound one at a retry", async () => {
+  const { sidecar, sockets } = supervise({}, { handshakeTimeoutMs: 1000, exitGraceMs: 1000 });
+  const pidAfter = async (start: Promise<void>) => {
+    await start;
+    return sidecar.getSidecarStatus().pid as number;
+  };
+  const frozen = await pidAfter(sidecar.startSidecar());
+  process.kill(frozen, "SIGSTOP");
+  const second = await pidAfter(sidecar.startSidecar());
+  const third = await pidAfter(sidecar.retrySidecar());
+
+  for (const pid of [frozen, second]) expect(() => process.kill(pid, 0)).toThrow("ESRCH");
+  expect((await sidecar.getVerifiedSidecarHealth()).pid).toBe(third);
+  expect(readdirSync(sockets)).toHaveLength(1);
+});
+
 it("opens the circuit after a start that keeps dying, until an explicit retry", async () => {
   const { sidecar, tell, state } = supervise({ server: "die" });
   await expect(sidecar.startSidecar()).rejects.toThrow(
@@ -220,6 +236,6 @@ it("starts nothing while a live session has the machine", async () => {
   const { sidecar, state } = supervise();
   reserveLiveInference();
   onTestFinished(releaseLiveInference);
-  await expect(sidecar.startSidecar()).rejects.toThrow("Stop live inference before starting");
+  await expect(sidecar.startSidecar()).rejects.toMatchObject({ code: "live_inference_busy" });
   expect(state()).toBe("stopped");
 });

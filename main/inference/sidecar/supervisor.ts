@@ -3,6 +3,7 @@ import { app } from "#desktop";
 import { errorMessage } from "../../../shared/errors";
 import type { SidecarState } from "../../../shared/inference";
 import type { ChildExit } from "../../frame/child-processes";
+import { LiveInferenceBusyError } from "../inference-errors";
 import { isLiveInferenceReserved } from "../inference-lease";
 import { parseSidecarJob } from "./answers";
 import { planLaunch } from "./launch-plan";
@@ -296,7 +297,7 @@ export const { getSidecarStatus, getVerifiedSidecarHealth } = sidecar;
 
 function assertNoLiveSession() {
   if (isLiveInferenceReserved()) {
-    throw new Error("Stop live inference before starting the finite inference service");
+    throw new LiveInferenceBusyError("starting the finite inference service");
   }
 }
 

@@ -8,7 +8,7 @@ type Effect = (mix: Mix, random: Random) => void;
 /** Every row that the words match is layered: "footsteps in the rain" is both. */
 const EFFECTS: [RegExp, Effect][] = [
   [/glass|shatter|\bice\b|crystal|ceramic|coin/, event(shatter)],
-  [/door|slam|impact|\bhit|punch|thud|knock|drop|crash|wood/, event(slam)],
+  [/\bdoor|slam|impact|\bhit|punch|thud|knock|\bdrop|crash|wood/, event(slam)],
   [/explo|thunder|boom|blast|cannon|gun/, event(explosion)],
   [/metal|clang|sword|gong|bell|anvil|chain/, event(clang)],
   [/whoosh|swoosh|swish|sweep|riser|transition|fly/, event(whoosh)],
@@ -19,7 +19,7 @@ const EFFECTS: [RegExp, Effect][] = [
   [/\brain|drizzle|storm|shower/, rain],
   [/fire|crackl|flame|ember|vinyl/, fire],
   [/water|stream|river|bubbl|drip|splash/, water],
-  [/wind|breeze|ocean|wave|\bsea\b|\bair\b|ambien|crowd|room tone/, wind],
+  [/\bwind(?!ow)|breeze|ocean|wave|\bsea\b|\bair\b|ambien|crowd|room tone/, wind],
   [/engine|motor|\bhum|machine|\bcar\b|drone|train|ship/, engine],
 ];
 
