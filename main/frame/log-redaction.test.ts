@@ -1,4 +1,6 @@
+import { DrizzleQueryError } from "drizzle-orm";
 import { expect, it } from "vitest";
+import { errorMessage } from "../../shared/errors";
 import { redactLogText, sanitizeLogArguments } from "./log-redaction";
 
 const x = (length: number) => "x".repeat(length);
@@ -33,4 +35,14 @@ it("masks secrets inside objects, and in the causes of an error", () => {
   const [headers, stack] = sanitizeLogArguments([{ headers: { "X-Tolmira-Auth": x(64) } }, error]);
   expect(headers).toBe("{ headers: { 'X-Tolmira-Auth=[redacted] } }");
   expect(stack).toMatch(/^Error: Request failed\n +at .*Caused by: .*\[redacted-hf-token\]/s);
+});
+
+it("tells why a query failed, also among several failures, but not what it was given", () => {
+  const failed = new DrizzleQueryError("select $1", ["my\nprompt"], new Error("disk is full"));
+  const both = new AggregateError([failed, new Error("close failed")], "Both failed");
+  const [text] = sanitizeLogArguments([new Error("Not durable", { cause: both })]);
+
+  expect(text).toMatch(/Both failed.*Failed query: select \$1\n +at .*disk is full.*close failed/s);
+  expect(text).not.toContain("prompt");
+  expect(errorMessage(failed)).toBe("disk is full");
 });

@@ -1,5 +1,6 @@
 import { homedir } from "node:os";
 import { inspect } from "node:util";
+import { isFailedQuery } from "../../shared/errors";
 
 // What stands between a name and its value: `name=value`, `name: 'value'`, `"name":"value"`.
 const ASSIGNED = String.raw`["']?\s*[:=]\s*["']?`;
@@ -43,9 +44,15 @@ function formatArgument(value: unknown): string {
   return inspect(value, { depth: 5, maxArrayLength: 50, maxStringLength: 4000, breakLength: 160 });
 }
 
-// A failed query names only its SQL: what the database said is in the cause.
-function formatError(error: Error, causesLeft = 3): string {
-  const text = error.stack || `${error.name}: ${error.message}`;
-  if (!(error.cause instanceof Error) || causesLeft === 0) return text;
-  return `${text}\nCaused by: ${formatError(error.cause, causesLeft - 1)}`;
+function formatError(error: Error, levelsLeft = 5): string {
+  let text = error.stack || `${error.name}: ${error.message}`;
+  if (isFailedQuery(error))
+    text = text.replace(error.message, () => `Failed query: ${error.query}`);
+  if (levelsLeft === 0) return text;
+
+  const causes: unknown[] = [error.cause, ...(error instanceof AggregateError ? error.errors : [])];
+  const causeTexts = causes
+    .filter((cause) => cause instanceof Error)
+    .map((cause) => formatError(cause, levelsLeft - 1));
+  return [text, ...causeTexts].join("\nCaused by: ");
 }

@@ -8,7 +8,8 @@ import { createServer } from "../../main/frame/server";
 import { API_AUTH_HEADER } from "../../shared/api";
 import { compare, printRatio } from "./support/measure";
 
-const REQUESTS = 2000;
+const REQUESTS = 300;
+const ROUNDS = 51;
 const headers = { [API_AUTH_HEADER]: getServerAuth(), "Content-Type": "application/json" };
 
 const ours = await createServer({ routers: {} });
@@ -18,10 +19,13 @@ const bare = express()
   .listen(0, "127.0.0.1");
 await once(bare, "listening");
 
-const times = await compare({
-  ours: () => askRepeatedly(ours.origin),
-  bare: () => askRepeatedly(`http://127.0.0.1:${(bare.address() as AddressInfo).port}`),
-});
+const times = await compare(
+  {
+    ours: () => askRepeatedly(ours.origin),
+    bare: () => askRepeatedly(`http://127.0.0.1:${(bare.address() as AddressInfo).port}`),
+  },
+  ROUNDS,
+);
 printRatio(`${REQUESTS} × /api/health`, times.ours, times.bare, 1.5);
 bare.close();
 await ours.close();

@@ -1,10 +1,11 @@
 // What the MCP helper loads and how long that takes, against loading the desktop application.
 import { spawnSync } from "node:child_process";
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { claimInstanceLock } from "../../platform/desktop/chromium/single-instance";
+import { writeLauncher } from "../build/launchers.mjs";
 import { EXECUTABLE, HOST_ENTRY, MCP_EXECUTABLE } from "../build/locations.mjs";
 import { buildApplication } from "../build/steps.mjs";
 import { compare, printRatio } from "./support/measure";
@@ -14,16 +15,23 @@ const folder = mkdtempSync(join(tmpdir(), "tolmira-bench-"));
 // With the lock taken, the application loads all of its code and then quits at once.
 claimInstanceLock(folder, () => {});
 
+const emptyProgram = join(folder, "empty");
+writeFileSync(`${emptyProgram}.mjs`, "");
+writeLauncher(emptyProgram, `${emptyProgram}.mjs`);
+
 function run(executable: string, env = {}) {
   const args = [`--user-data-dir=${folder}`];
   spawnSync(executable, args, { env: { ...process.env, HOME: folder, ...env } });
 }
 
-const { node, helper, host } = await compare({
-  node: () => spawnSync(process.execPath, ["--input-type=module", "--eval", ""]),
-  helper: () => run(MCP_EXECUTABLE),
-  host: () => run(EXECUTABLE),
-});
+const { node, helper, host } = await compare(
+  {
+    node: () => run(emptyProgram),
+    helper: () => run(MCP_EXECUTABLE),
+    host: () => run(EXECUTABLE),
+  },
+  15,
+);
 printRatio("The helper's entry, less Node's own start", helper - node, host - node, 0.25);
 
 const modules = modulesLoadedByHelper();

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
 import { writeLauncher } from "../../scripts/build/launchers.mjs";
 import { HOST_ENTRY, RESOURCES } from "../../scripts/build/locations.mjs";
+import { HostProcess } from "../rig/host-process";
 import { install } from "../rig/launch";
 import { temporaryFolder } from "../setup/temporary-folder";
 
@@ -16,11 +17,12 @@ async function unpackaged(servePage: RequestListener) {
   const executable = join(temporaryFolder(), "host");
   writeLauncher(executable, HOST_ENTRY, { TOLMIRA_RESOURCES: RESOURCES });
   const address = `http://127.0.0.1:${(pages.address() as AddressInfo).port}/`;
-  return install({ executable, env: { TOLMIRA_DEV_RENDERER_URL: address } });
+  const options = { executable, env: { TOLMIRA_DEV_RENDERER_URL: address } };
+  return { app: await install(options), options };
 }
 
 it("lets the page server's pages call the API, and quits on a signal without asking", async () => {
-  const app = await unpackaged((_request, response) => {
+  const { app } = await unpackaged((_request, response) => {
     response.setHeader("Content-Type", "text/html");
     response.end("<script>electronAPI.onMainWindowLeaveRequested(() => false)</script>");
   });
@@ -34,18 +36,18 @@ it("lets the page server's pages call the API, and quits on a signal without ask
 });
 
 it("says why when its page doesn't load", async () => {
-  const app = await unpackaged((request) => request.destroy());
+  const { app } = await unpackaged((request) => request.destroy());
   await app.spawn();
   expect(await app.answerBox("Quit")).toContain("loading 'http://127.0.0.1:");
   expect(await app.process.exited).toBe(1);
 });
 
 it("just quits when its window is closed while the page still loads", async () => {
-  const app = await unpackaged((_request, response) => {
+  const { app, options } = await unpackaged((_request, response) => {
     response.setHeader("Content-Type", "text/html");
     response.write("<script>close()</script>");
   });
-  await app.spawn();
+  app.process = new HostProcess(app.home, options);
   expect(await app.process.exited).toBe(0);
   expect(app.log()).not.toContain("startup failed");
 });

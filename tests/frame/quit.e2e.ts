@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import type { GeneratedAudioProjectView } from "../../shared/generated-audio-views";
 import { requestSample } from "../rig/generations";
+import { HostProcess } from "../rig/host-process";
 import { install, launch } from "../rig/launch";
 import { seedLibrary, waveOf } from "../rig/library-seeder";
 import { Tripwire } from "../rig/tripwire";
@@ -104,7 +105,8 @@ it("stays open, with one box, until a service that won't stop has stopped", asyn
 
 it("ends quietly when it is told to quit while it starts", async () => {
   const app = await install({ home: "fresh" });
-  await app.spawn();
+  app.process = new HostProcess(app.home);
+  await app.process.until("the start", () => app.log().includes("[app] starting"));
   expect(await app.quit()).toBe(0);
   expect(app.log()).not.toMatch(/ ERROR |\[server\]/);
 });
