@@ -9,8 +9,8 @@ export function installMenuPopup({ post, on }: PageChannel) {
     :host { all: initial; font: 13px system-ui, sans-serif; color-scheme: inherit; }
     button { position: fixed; z-index: 2147483647; top: 6px; left: 23px; width: 32px; height: 28px;
       border: 0; border-radius: 6px; color: color-mix(in srgb, CanvasText 60%, transparent);
-      background: linear-gradient(currentColor 1.5px, transparent 0) 9px 9px / 14px 13.5px no-repeat;
-      background-image: repeating-linear-gradient(currentColor 0 1.5px, transparent 0 4.5px); }
+      background: 9px 8px / 14px 12px no-repeat;
+      background-image: repeating-linear-gradient(currentColor 0 2px, transparent 0 5px); }
     button:hover, button[aria-expanded="true"] { background-color: #8883; }
     [role="menu"] { position: fixed; z-index: 2147483647; top: 38px; left: 14px; min-width: 170px;
       padding: 5px; border-radius: 9px; color: CanvasText; background: Canvas; user-select: none;
