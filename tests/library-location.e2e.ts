@@ -1,4 +1,4 @@
-import { readdirSync } from "node:fs";
+import { readdirSync, renameSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, it } from "vitest";
 import { removableDrive } from "../main/storage/testing/removable-drive";
@@ -6,7 +6,7 @@ import { readTree, writeTree } from "../main/storage/testing/trees";
 import type { SettingsView } from "../shared/settings";
 import type { Application } from "./rig/application";
 import { finishedSample, makeSample, type RequestedSample, requestSample } from "./rig/generations";
-import { launch } from "./rig/launch";
+import { install, launch } from "./rig/launch";
 import { visit } from "./rig/pages";
 import { scriptSidecar } from "./rig/sidecar-script";
 
@@ -118,6 +118,23 @@ it("opens without the library's drive, heals when it returns, and can leave it",
   expect(await moveLibrary(app, drive.base)).toContain("Library location updated");
   expect(await audioStatus(app, sample)).toBe(200);
   await makeSample(app);
+});
+
+it("opens while the drive behind a linked default folder is away, and heals", async () => {
+  const drive = removableDrive();
+  const app = await install();
+  renameSync(join(app.home, "Tolmira"), join(drive.base, "Tolmira"));
+  symlinkSync(join(drive.base, "Tolmira"), join(app.home, "Tolmira"));
+
+  drive.unplug();
+  await app.start();
+  await visit(app, "/settings");
+  await libraryCard(app).getByText("Tolmira can’t reach this location").waitFor();
+  await expect(requestSample(app)).rejects.toThrow(/503.*storage_unavailable/);
+
+  drive.plugIn();
+  await makeSample(app);
+  expect(countWaveFiles(drive.libraryRoot)).toBe(1);
 });
 
 it("finishes a move before it quits", async () => {

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { isAbsolute, resolve } from "node:path";
 import { isRecord } from "../../shared/guards";
 import { overlapOnDisk } from "../storage/destination-plan";
@@ -64,7 +65,8 @@ function isCurrent({ base, sourceRoot, destinationRoot }: StorageRelocationJourn
 
 function isRootOf(base: StorageBase, root: string) {
   const actual = libraryRoot.unmaterializedRootForStorageBase(base);
-  if (actual !== null || base === null) return actual === root;
-  // The links on a drive that is away can't be followed, but none of them may leave the base.
-  return pathContains(base, root);
+  if (actual !== null) return actual === root;
+  // Links to or on a drive that is away can't be followed. The default folder's may lead anywhere
+  // that is away too; none may leave a chosen base.
+  return base === null ? !existsSync(root) : pathContains(base, root);
 }

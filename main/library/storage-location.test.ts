@@ -1,6 +1,6 @@
 import { symlinkSync } from "node:fs";
-import { join } from "node:path";
-import { expect, it, onTestFinished, vi } from "vitest";
+import { dirname, join } from "node:path";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { temporaryFolder } from "../../tests/setup/temporary-folder";
 import { useTestDatabase } from "../db/testing/test-database";
 import {
@@ -18,7 +18,7 @@ import { readTree, writeTree } from "../storage/testing/trees";
 import { isLibraryAvailable, LOOK_AGAIN_MS, onLibraryAvailable } from "./library-availability";
 import { beginLibraryWrite, endLibraryWrite } from "./relocation-guard";
 import { libraryStorageLocation, reconcileLibraryStorageRelocation } from "./storage-location";
-import { activeLibraryRootAbs } from "./storage-root";
+import { activeLibraryRootAbs, safePathInsideLibrary } from "./storage-root";
 import { insertJobRow } from "./testing/job-rows";
 
 const FILES = { "generations/a.wav": "audio" };
@@ -73,6 +73,57 @@ it("moves between folders that lie behind links", async () => {
   expect(activeLibraryRootAbs()).toBe(join(base, "Deep/Down/Library"));
   await libraryStorageLocation.reset();
   expect(activeLibraryRootAbs()).toBe(join(linkedHome, "Library"));
+});
+
+describe("while the drive behind a linked default folder is away", () => {
+  async function linkedDefault(link: string) {
+    const { home } = await privateDataHome();
+    const drive = removableDrive();
+    writeTree(drive.libraryRoot, FILES);
+    writeTree(dirname(join(home, link)), {});
+    symlinkSync(join(drive.base, link), join(home, link));
+    return drive;
+  }
+
+  it.each(["Tolmira", "Tolmira/Library"])("a library behind ~/%s waits for it", async (link) => {
+    const drive = await linkedDefault(link);
+    drive.unplug();
+
+    expect(() => safePathInsideLibrary("a.wav")).toThrow(
+      expect.objectContaining({ code: "storage_unavailable" }),
+    );
+    expect(await libraryStorageLocation.settingsView()).toMatchObject({
+      activeLocation: "~/Tolmira/Library",
+      activeLocationAvailable: false,
+    });
+    drive.plugIn();
+    expect(activeLibraryRootAbs()).toBe(drive.libraryRoot);
+  });
+
+  it("a library that lies elsewhere can be used and moved, but not reset", async () => {
+    const drive = await linkedDefault("Tolmira");
+    await libraryStorageLocation.select(removableDrive().base);
+    drive.unplug();
+
+    expect(await libraryStorageLocation.settingsView()).toMatchObject({
+      activeLocationAvailable: true,
+    });
+    expect(await libraryStorageLocation.select(removableDrive().base)).toMatchObject({
+      moved: true,
+    });
+    await expect(libraryStorageLocation.reset()).rejects.toThrow(
+      "Tolmira cannot reach the library location in ~/Tolmira. Reconnect the drive that it leads to.",
+    );
+  });
+
+  it("an interrupted move away from it is finished", async () => {
+    const [drive, destination] = [await linkedDefault("Tolmira"), removableDrive()];
+    await recordInterruptedMove(drive, destination);
+    drive.unplug();
+
+    await reconcileLibraryStorageRelocation();
+    expect(activeLibraryRootAbs()).toBe(destination.libraryRoot);
+  });
 });
 
 it("refuses to move while it is in use, or into the models' folder", async () => {
@@ -135,17 +186,14 @@ it("finds the way back to a drive that was left, until new audio has been made",
   );
 });
 
-/** The process died after the rewrite of the paths, and starts again with both drives away. */
-async function interruptedMoveWithoutDrives() {
-  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
-  onTestFinished(() => void vi.useRealTimers());
-  const { libraryRoot: defaultRoot } = await privateDataHome();
-  const [source, destination] = [removableDrive(), removableDrive()];
+type Drive = ReturnType<typeof removableDrive>;
+
+/** As a process leaves it that died after the rewrite of the paths. Answers the library's job. */
+async function recordInterruptedMove(source: Drive, destination: Drive) {
   const sourceRoot = writeTree(source.libraryRoot, FILES);
   const destinationRoot = writeTree(destination.libraryRoot, FILES);
   const { inventory } = await proveStorageContent(destinationRoot, "library");
   setSettings({
-    activeLibraryStorageLocation: source.base,
     storageRelocationJournal: {
       noun: "library",
       base: destination.base,
@@ -154,7 +202,16 @@ async function interruptedMoveWithoutDrives() {
       inventoryDigest: storageInventoryDigest(inventory),
     },
   });
-  const job = await insertJobRow({ outputPath: join(destinationRoot, "generations/a.wav") });
+  return insertJobRow({ outputPath: join(destinationRoot, "generations/a.wav") });
+}
+
+async function interruptedMoveWithoutDrives() {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { libraryRoot: defaultRoot } = await privateDataHome();
+  const [source, destination] = [removableDrive(), removableDrive()];
+  setSettings({ activeLibraryStorageLocation: source.base });
+  const job = await recordInterruptedMove(source, destination);
   source.unplug();
   destination.unplug();
   await reconcileLibraryStorageRelocation();

@@ -1,11 +1,11 @@
 import { join, relative } from "node:path";
 import { pathContains } from "../storage/safe-paths";
-import { createStoreRoot, StorageUnavailableError } from "../storage/store-root";
+import { createStoreRoot, type StorageBase, StorageUnavailableError } from "../storage/store-root";
 
 export class LibraryStorageUnavailableError extends StorageUnavailableError {
   override name = "LibraryStorageUnavailableError";
 
-  constructor(storageBase: string) {
+  constructor(storageBase: StorageBase) {
     super("library location", storageBase);
   }
 }

@@ -1,9 +1,9 @@
-import { createStoreRoot, StorageUnavailableError } from "../storage/store-root";
+import { createStoreRoot, type StorageBase, StorageUnavailableError } from "../storage/store-root";
 
 export class ModelStorageUnavailableError extends StorageUnavailableError {
   override name = "ModelStorageUnavailableError";
 
-  constructor(storageBase: string) {
+  constructor(storageBase: StorageBase) {
     super("model storage location", storageBase);
   }
 }

@@ -16,10 +16,10 @@ const EDIT = { "generations/kick.wav.peaks.dat": "PEAKS" };
 const remove = (path: string) => rmSync(path, { recursive: true });
 
 /** As a process leaves it that died after rewriting the stored paths. */
-async function interruptedMove() {
-  const store = fakeStore();
+async function interruptedMove(files = SOME_FILES) {
+  const store = fakeStore(files);
   const { sourceRoot, destinationRoot, drive, state } = store;
-  const proof = await proveStorageContent(writeTree(destinationRoot, SOME_FILES), "library");
+  const proof = await proveStorageContent(writeTree(destinationRoot, files), "library");
   const inventoryDigest = storageInventoryDigest(proof.inventory);
   state.journal = { noun: "library", base: drive, sourceRoot, destinationRoot, inventoryDigest };
   state.pathsPointAt = destinationRoot;
@@ -83,6 +83,14 @@ it.each<Case>([
     missingBases: expect.arrayContaining([store.drive]),
   });
   expect(store.state).toEqual(before);
+});
+
+it("waits for no drive when the store that moved was empty", async () => {
+  const { drive, state, recover } = await interruptedMove({});
+  remove(drive);
+
+  expect(await recover()).toEqual({ status: "settled" });
+  expect(state).toMatchObject({ active: null, journal: null });
 });
 
 describe("fails, with the journal kept,", () => {

@@ -27,9 +27,7 @@ export async function reconcileStorageRelocationJournal(
   if (!journal) return { status: "settled" };
   const { sourceRoot, destinationRoot } = journal;
 
-  // Merely asking for a store's root creates it, so an empty source is as lost as a missing one.
-  const sourceIsLost =
-    !isRealDirectory(sourceRoot) || destinationIsEmpty(sourceRoot, descriptor.noun);
+  const sourceIsLost = !isRealDirectory(sourceRoot) || wasEmptied(journal);
   const witnesses = sourceIsLost ? [destinationRoot] : [destinationRoot, sourceRoot];
   if (await canAdoptDestination(descriptor, journal, witnesses)) {
     await finishAtDestination(descriptor, journal, witnesses);
@@ -48,6 +46,12 @@ export async function reconcileStorageRelocationJournal(
 
 export function isRealDirectory(path: string) {
   return realDirectoryIdentity(path) !== null;
+}
+
+/** Merely asking for a store's root creates it, so a lost source may have come back empty. */
+function wasEmptied({ noun, sourceRoot, inventoryDigest }: StorageRelocationJournal) {
+  const heldNothing = inventoryDigest === storageInventoryDigest({ entries: [], storedBytes: 0 });
+  return !heldNothing && destinationIsEmpty(sourceRoot, noun);
 }
 
 async function canAdoptDestination(

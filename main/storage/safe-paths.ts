@@ -24,9 +24,14 @@ export function safePathInside(boundaryRel: string, targetRel: string): string {
   return resolveInside(realPath(boundary), target, boundaryRel);
 }
 
-/** What `safePathInside` would answer for the boundary itself, without creating it. */
+/**
+ * What `safePathInside` would answer for the boundary itself, without creating it. Like that, it
+ * fails with the file system's own error at a link that leads nowhere.
+ */
 export function realBoundaryPath(boundaryRel: string): string {
-  return resolveLinks(boundaryUnderHome(boundaryRel), boundaryRel);
+  const boundary = boundaryUnderHome(boundaryRel);
+  const present = pathAndAncestors(boundary).find((path) => unlessAbsent(() => lstatSync(path)));
+  return present ? join(realPath(present), relative(present, boundary)) : boundary;
 }
 
 /** The real path of a target inside an existing boundary. Work on the answer, never on the input. */

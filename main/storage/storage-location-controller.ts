@@ -52,7 +52,7 @@ export function createStorageLocationController(
       selectedLocation: descriptor.displayPath(config.unresolvedRootForStorageBase(preferred)),
       activeLocation: descriptor.displayPath(root ?? config.unresolvedRootForStorageBase(active)),
       activeLocationAvailable: root !== null,
-      defaultLocation: descriptor.displayPath(descriptor.defaultRootAbs()),
+      defaultLocation: descriptor.displayPath(config.unresolvedRootForStorageBase(null)),
       pendingDefaultMove: preferred === null && active !== null,
       storedBytes: measured?.storedBytes ?? 0,
       storedBytesExact: measured?.exact ?? false,

@@ -17,11 +17,13 @@ export abstract class StorageUnavailableError extends ServiceError {
   constructor(
     /** "library location", say. */
     place: string,
-    readonly storageBase: string,
+    readonly storageBase: StorageBase,
   ) {
     super(
       503,
-      `Tolmira cannot reach the ${place} ${displayPathUnderHome(storageBase)}. Reconnect the drive, or reset the location to the default folder in Settings.`,
+      storageBase === null
+        ? `Tolmira cannot reach the ${place} in ~/Tolmira. Reconnect the drive that it leads to.`
+        : `Tolmira cannot reach the ${place} ${displayPathUnderHome(storageBase)}. Reconnect the drive, or reset the location to the default folder in Settings.`,
       "storage_unavailable",
     );
   }
@@ -33,7 +35,7 @@ export interface StoreRootOptions {
   folderName: string;
   preferredKey: "libraryStorageLocation" | "modelStorageLocation";
   activeKey: "activeLibraryStorageLocation" | "activeModelStorageLocation";
-  unavailableError: (base: string) => Error;
+  unavailableError: (base: StorageBase) => Error;
 }
 
 export type StoreRoot = ReturnType<typeof createStoreRoot>;
@@ -69,14 +71,14 @@ export function createStoreRoot(options: StoreRootOptions) {
   }
 
   /** Creates the folder when it is missing. */
-  const defaultRootAbs = () => safePathInside(rootRel, rootRel);
+  const defaultRootAbs = () => rootForStorageBase(null);
 
   /** The real path of a base's root. The default root is created whatever `create` says. */
   function rootForStorageBase(base: StorageBase, create = true): string {
-    if (base === null) return defaultRootAbs();
-    assertOnboardingTestStoragePath(base);
+    if (base !== null) assertOnboardingTestStoragePath(base);
     try {
-      return customRoot(realPath(base), create);
+      // The default folder can be away too: it may be a link to another drive.
+      return base === null ? safePathInside(rootRel, rootRel) : customRoot(realPath(base), create);
     } catch (error) {
       throw isUnreachableStorageError(error) ? unavailableError(base) : error;
     }
@@ -92,13 +94,18 @@ export function createStoreRoot(options: StoreRootOptions) {
     return root;
   }
 
-  /** Leaves a chosen base alone, so it answers also while its drive is away. */
-  const unresolvedRootForStorageBase = (base: StorageBase) =>
-    base === null ? defaultRootAbs() : join(base, rootRel);
+  /** Leaves a chosen base alone, and answers also while the root's drive is away. */
+  function unresolvedRootForStorageBase(base: StorageBase): string {
+    if (base !== null) return join(base, rootRel);
+    return (
+      unlessUnreachable(() => safePathInside(rootRel, rootRel)) ??
+      join(realPath(tolmiraHome()), rootRel)
+    );
+  }
 
   /** Follows links as `rootForStorageBase` does, but creates nothing. Null while the drive is away. */
   function unmaterializedRootForStorageBase(base: StorageBase): string | null {
-    if (base === null) return realBoundaryPath(rootRel);
+    if (base === null) return unlessUnreachable(() => realBoundaryPath(rootRel));
     const realBase = unlessUnreachable(() => realPath(base));
     return realBase && safeAbsolutePathInside(realBase, join(realBase, rootRel));
   }
@@ -110,8 +117,8 @@ export function createStoreRoot(options: StoreRootOptions) {
 
   function safePathInsideRoot(relativePath: string) {
     const base = activeStorageBase();
-    if (base === null) return safePathInside(rootRel, join(rootRel, relativePath));
     const root = rootForStorageBase(base);
+    if (base === null) return safePathInside(rootRel, join(rootRel, relativePath));
     return safeAbsolutePathInside(root, join(root, relativePath));
   }
 

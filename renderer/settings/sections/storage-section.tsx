@@ -74,8 +74,10 @@ function StorageLocationCard({ card }: { card: StoreCard }) {
         </p>
         {!view.activeLocationAvailable && (
           <Notice tone="warning">
-            Tolmira can’t reach this location, so {card.unavailableConsequence}. Reconnect the
-            drive, or reset to {view.defaultLocation} and {card.unavailableRecovery}.
+            Tolmira can’t reach this location, so {card.unavailableConsequence}.{" "}
+            {view.activeLocation === view.defaultLocation
+              ? "Reconnect the drive that it leads to."
+              : `Reconnect the drive, or reset to ${view.defaultLocation} and ${card.unavailableRecovery}.`}
           </Notice>
         )}
         {view.pendingDefaultMove && <Notice tone="info">{describePendingMove(card, view)}</Notice>}
