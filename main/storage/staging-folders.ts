@@ -68,10 +68,14 @@ export async function discardStagingRoot(
  * Takes back a copy that was renamed into place but not committed. Only a tree that is provably
  * still that copy is removed; anything else stays, and is logged.
  */
-export async function withdrawCopy(proof: StorageContentProof, stagingRoot: string) {
+export async function withdrawCopy(
+  proof: StorageContentProof,
+  stagingRoot: string,
+  { rename = renameSync } = {},
+) {
   try {
     assertStorageContentProofCurrent(proof);
-    renameSync(proof.root, stagingRoot);
+    rename(proof.root, stagingRoot);
     try {
       rebindStorageContentProofAfterRename(proof, stagingRoot);
     } catch (change) {
