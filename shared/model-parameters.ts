@@ -22,8 +22,6 @@ export interface ModelParameters<Id extends string = string> {
 }
 
 export interface MusicModelParameters<Id extends string = string> extends ModelParameters<Id> {
-  showTempo: boolean;
-  showMusicalKey: boolean;
   defaultTempoBpm: number;
   minTempoBpm: number;
   maxTempoBpm: number;
@@ -58,8 +56,6 @@ export function musicModelParameters<Id extends keyof typeof MUSIC_MODEL_LABELS>
 ): MusicModelParameters<Id> {
   return {
     ...modelParameters(id, MUSIC_MODEL_LABELS[id], defaultSeconds),
-    showTempo: true,
-    showMusicalKey: true,
     defaultTempoBpm: DEFAULT_TEMPO_BPM,
     minTempoBpm: MIN_TEMPO_BPM,
     maxTempoBpm: MAX_TEMPO_BPM,

@@ -8,7 +8,7 @@ import {
   toneTypeDefinition,
 } from "./tone-types";
 
-export const DEFAULT_TONE_SECONDS = toneTypeDefinition(defaultToneType()).defaultDurationSeconds;
+const DEFAULT_TONE_SECONDS = toneTypeDefinition(defaultToneType()).defaultDurationSeconds;
 
 export const TONE_TYPE_FILTER_OPTIONS = [
   { id: "all", label: "All" },
@@ -26,13 +26,6 @@ export function toneModelParameters(modelId: ToneModelId) {
 
 export function preferredToneModel(offeredIds: readonly string[]) {
   return routeToneModelForType(defaultToneType(), offeredIds);
-}
-
-export function toneTypeAvailability(offeredIds: readonly string[]) {
-  return {
-    ringtone: routeToneModelForType("ringtone", offeredIds) !== null,
-    alarm: routeToneModelForType("alarm", offeredIds) !== null,
-  };
 }
 
 export function toneTypeOptionsForModel(modelId: string) {

@@ -61,18 +61,6 @@ export function toProjectView<K extends Kind>(kind: K, project: ApiProject<K>): 
   };
 }
 
-export const asSampleRecipeVariation = (variation?: VariationView | null) =>
-  variation && "sampleRecipe" in variation ? variation : undefined;
-
-export const asSoundFxRecipeVariation = (variation?: VariationView | null) =>
-  variation && "soundFxRecipe" in variation ? variation : undefined;
-
-export const asToneRecipeVariation = (variation?: VariationView | null) =>
-  variation && "toneRecipe" in variation ? variation : undefined;
-
-export const asSongRecipeVariation = (variation?: VariationView | null) =>
-  variation && "songRecipe" in variation ? variation : null;
-
 const SONG_WITHOUT_PROMPT = "Instrumental song";
 const NO_TAGS: GeneratedAudioTagRef[] = [];
 

@@ -178,16 +178,18 @@ function Activity({ variation }: { variation: VariationView }) {
     );
   }
   const failed = variation.status === "failed";
+  const label = generationStatusLabel(variation.status);
+  const reason = variation.error?.message ?? label;
   return (
     <MarkedText
       mark={
         failed ? <CircleAlert className="size-4.5 text-error" /> : <Circle className="size-3" />
       }
     >
-      <p className="font-medium text-[0.8125rem]">{generationStatusLabel(variation.status)}</p>
-      {variation.error && (
+      <p className="font-medium text-[0.8125rem]">{label}</p>
+      {reason !== label && (
         <p role="alert" className="help-text wrap-anywhere relative">
-          {variation.error.message}
+          {reason}
         </p>
       )}
     </MarkedText>

@@ -44,7 +44,7 @@ it.each([
   expect(await hasFocus(button(page, "Generate variation"))).toBe(true);
 
   // Choosing a take brings its recipe back.
-  await take(page, 1).getByRole("button", { pressed: false }).click();
+  await take(page, 1).locator("[aria-pressed]").click();
   await page.waitForURL(firstAddress);
   await expect.poll(() => number.inputValue()).not.toBe(row.value);
 
@@ -98,7 +98,7 @@ it("carries the form to the full editor, where a take is stopped, retried and re
   await visit(app, "/tones");
   await page
     .getByRole("article", { name: "Morning" })
-    .getByRole("button", { name: /options|actions/i })
+    .getByRole("button", { name: "Open options" })
     .click();
   await page.getByRole("menuitem", { name: "Reuse prompt" }).click();
   const prompt = page.getByRole("textbox", { name: /^Describe/ });

@@ -93,7 +93,7 @@ it("asks once about a changed preset on every way out, and does what is answered
   const app = await launch();
   await visit(app, "/samples");
   const form = composerOf(app);
-  const { page } = it;
+  const { page } = form;
   const openEditor = () => page.getByRole("link", { name: "Open full editor" }).click();
   await openEditor();
   await form.prompt.fill("other");
@@ -107,15 +107,14 @@ it("asks once about a changed preset on every way out, and does what is answered
     preset: () => form.choose("Other"),
   };
   for (const [way, leave] of Object.entries(ways)) {
+    await form.prompt.fill("changed");
+    await leave();
+    await form.answer("Cancel");
+    expect([form.path(), await form.prompt.inputValue()]).toEqual(["/samples/create", "changed"]);
+    if (way === "preset") await expect.poll(() => hasFocus(form.picker)).toBe(true);
+
     for (const choice of ["Save", "Discard"] as const) {
       await form.prompt.fill(`${way} ${choice}`);
-      await leave();
-      await form.answer("Cancel");
-      expect([form.path(), await form.prompt.inputValue()]).toEqual([
-        "/samples/create",
-        `${way} ${choice}`,
-      ]);
-
       await leave();
       await form.answer(choice);
       expect(await form.stored()).toEqual([`Keys: ${way} Save`, "Other: other"]);

@@ -35,7 +35,7 @@ import {
   withTempo,
 } from "./sample-recipe";
 
-export const SAMPLE_KIND: ComposerKind<"sample"> = {
+const SAMPLE_KIND: ComposerKind<"sample"> = {
   projectKind: "sample",
   defaults: DEFAULT_SAMPLE_RECIPE,
   texts: {

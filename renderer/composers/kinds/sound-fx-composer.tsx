@@ -18,7 +18,7 @@ import { getStabilitySettings } from "../model-offer";
 import { advancedFromRecipe, advancedRequest, emptyAdvanced } from "./advanced-fields";
 import { AdvancedRows, DurationRow, PlaybackRow } from "./common-rows";
 
-export const SOUND_FX_KIND: ComposerKind<"sound-fx"> = {
+const SOUND_FX_KIND: ComposerKind<"sound-fx"> = {
   projectKind: "sound-fx",
   defaults: {
     mode: "simple",

@@ -26,7 +26,7 @@ import {
   withToneType,
 } from "./tone-recipe";
 
-export const TONE_KIND: ComposerKind<"tone"> = {
+const TONE_KIND: ComposerKind<"tone"> = {
   projectKind: "tone",
   defaults: {
     mode: "simple",

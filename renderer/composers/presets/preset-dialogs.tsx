@@ -60,7 +60,9 @@ function NameForm({ selectedName, busy, saving, onCreate, onClose }: NameFormPro
   useEffect(() => {
     if (busy) return;
     const frame = requestAnimationFrame(() => {
-      if (document.activeElement !== field.current) field.current?.select();
+      if (document.activeElement === field.current) return;
+      field.current?.focus();
+      field.current?.select();
     });
     return () => cancelAnimationFrame(frame);
   }, [busy]);

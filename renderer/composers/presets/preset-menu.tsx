@@ -1,5 +1,5 @@
 import { Check, ChevronDown, Search, Trash2 } from "lucide-react";
-import { type KeyboardEvent, type Ref, useEffect, useState } from "react";
+import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from "react";
 import { Button } from "../../ui/button";
 import { cn } from "../../ui/class-names";
 import { Popover, PopoverContent, PopoverTrigger } from "../../ui/popover";
@@ -15,7 +15,7 @@ interface PresetListProps {
 }
 
 interface PresetMenuProps extends PresetListProps {
-  triggerRef: Ref<HTMLButtonElement>;
+  triggerRef: RefObject<HTMLButtonElement | null>;
   caption: string;
   dirty: boolean;
 }
@@ -24,18 +24,23 @@ const LIST_ID = "generated-audio-preset-options";
 
 export function PresetMenu({ triggerRef, caption, dirty, ...list }: PresetMenuProps) {
   const [open, setOpen] = useState(false);
-  // The guard's question takes the focus. The menu waits under it, so that the focus can return.
-  const [choosing, setChoosing] = useState(false);
+  // A choice may raise the guard's question. The menu waits under it, and takes the focus back.
+  const choice = useRef<"none" | "pending" | "settled">("none");
 
   async function choose(presetId: string) {
-    setChoosing(true);
+    choice.current = "pending";
     await list.onSelect(presetId);
-    setChoosing(false);
+    choice.current = "settled";
     setOpen(false);
   }
 
+  function placeFocus() {
+    if (choice.current === "settled") triggerRef.current?.focus();
+    choice.current = "none";
+  }
+
   return (
-    <Popover open={open} onOpenChange={(next) => choosing || setOpen(next)}>
+    <Popover open={open} onOpenChange={(next) => choice.current === "pending" || setOpen(next)}>
       <PopoverTrigger
         ref={triggerRef}
         role="combobox"
@@ -60,6 +65,7 @@ export function PresetMenu({ triggerRef, caption, dirty, ...list }: PresetMenuPr
       </PopoverTrigger>
       <PopoverContent
         align="start"
+        onCloseAutoFocus={placeFocus}
         aria-label="Saved presets"
         className="w-(--radix-popover-trigger-width) min-w-56 gap-0 overflow-hidden rounded-xl p-0"
       >

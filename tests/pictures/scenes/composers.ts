@@ -25,14 +25,36 @@ export const COMPOSER_SCENES: Scene[] = [
       await page.getByRole("textbox", { name: "Genre", exact: true }).fill("Funk");
       await page.getByRole("textbox", { name: "Instruments" }).fill("drums, electric bass, rhodes");
       for (const name of ["Night bus", "Cassette funk for the second verse", "Dusty keys"]) {
-        await page.getByRole("button", { name: "More preset save options" }).click();
-        await page.getByRole("menuitem", { name: "Save As…" }).click();
-        await page.getByLabel("Preset name").fill(name);
-        await page.keyboard.press("Enter");
-        await page.getByRole("dialog").waitFor({ state: "detached" });
+        await saveAs(page, name);
       }
       await page.getByRole("textbox", { name: "Mood" }).fill("warm");
       await page.getByRole("combobox", { name: "Saved preset" }).click();
+    },
+  },
+  {
+    name: "composer-cloud",
+    async show(app) {
+      await app.api.patch("/api/settings", { cloudGenerationEnabled: true });
+      const keys = { geminiConfigured: true };
+      await answerInstead(app.mainWindow, "/api/settings/cloud-generation", keys);
+      const page = await visit(app, "/samples/create");
+      await choose(page, "Model", "Lyria 3.5 (Cloud)");
+      await choose(page, "Vocals", "A cappella");
+      await page.getByRole("textbox", { name: "Prompt" }).fill("A hushed choir");
+      await page.getByRole("button", { name: "Generate sample" }).click();
+      await page.locator("[data-slot=composer-actions] [data-slot=notice]").waitFor();
+      await choose(page, "Lyrics mode", "Custom lyrics");
+    },
+    arrange: (page) => page.getByRole("img", { name: "Model" }).hover(),
+  },
+  {
+    name: "composer-leave-question",
+    async show(app) {
+      const page = await visit(app, "/sound-fx/create");
+      await saveAs(page, "Heavy doors");
+      await page.getByRole("textbox", { name: "Prompt" }).fill("A vault door");
+      await page.getByRole("button", { name: "Back to sound effects" }).click();
+      await page.getByRole("alertdialog").waitFor();
     },
   },
   { name: "composer-editor", show: showTakes },
@@ -62,4 +84,17 @@ async function showTakes(app: Application) {
 
 function generateAgain(page: Page) {
   return page.getByRole("button", { name: "Generate variation" }).click();
+}
+
+async function saveAs(page: Page, name: string) {
+  await page.getByRole("button", { name: "More preset save options" }).click();
+  await page.getByRole("menuitem", { name: "Save As…" }).click();
+  await page.getByLabel("Preset name").fill(name);
+  await page.keyboard.press("Enter");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+}
+
+async function choose(page: Page, name: string, option: string) {
+  await page.getByRole("combobox", { name }).click();
+  await page.getByRole("option", { name: option }).click();
 }
