@@ -2,6 +2,7 @@ import { expect, it } from "vitest";
 import { deferred } from "../../main/frame/waiting";
 import { launch } from "../rig/launch";
 import { hasFocus, tabTo, visit } from "../rig/pages";
+import { temporaryFolder } from "../setup/temporary-folder";
 
 it("keeps a switch where it was put while a slow answer arrives, and after a kill", async () => {
   const app = await launch();
@@ -44,30 +45,42 @@ it("keeps a switch where it was put while a slow answer arrives, and after a kil
   await app.mainWindow.getByRole("heading", { name: "Stability API Key" }).waitFor();
 });
 
-it("lets nothing but the dialog react during a move, and forgets a dismissed picker", async () => {
+it("forgets a dismissed picker, and lets nothing but the dialog react during a move", async () => {
   const app = await launch();
   const page = await visit(app, "/settings");
   const models = page.getByRole("region", { name: "Model storage" });
   const changeLocation = models.getByRole("button", { name: "Change location" });
+  const dialog = page.getByRole("dialog");
   await expect.poll(() => changeLocation.isEnabled()).toBe(true);
-  const before = await models.innerText();
 
   await changeLocation.press("Enter");
-  const dialog = page.getByRole("dialog", { name: "Preparing model move…" });
-  await dialog.waitFor();
-  await page.keyboard.press("Escape");
-  expect(await dialog.isVisible()).toBe(true);
-  expect(await page.locator("[inert] main").count()).toBe(1);
-  const menu = [];
-  for (const item of ["New Sample", "Close"]) {
-    menu.push(await (await app.menuItem("File", item)).isEnabled());
-  }
-  expect(menu).toEqual([false, true]);
-  await page.keyboard.press("F10");
-
   await app.pickPath(null);
   await dialog.waitFor({ state: "detached" });
   await expect.poll(() => hasFocus(changeLocation)).toBe(true);
-  const withoutFreeSpace = (text: string) => text.replace(/[\d.]+ [MG]B free/, "");
-  expect(withoutFreeSpace(await models.innerText())).toBe(withoutFreeSpace(before));
+  expect(await models.getByRole("button").allTextContents()).toEqual(["Change location"]);
+
+  // A move lasts until the page has read the new place, so holding that answer holds the move.
+  const [asked, looked] = [deferred(), deferred()];
+  await page.route("**/api/settings", async (route) => {
+    asked.resolve();
+    await looked.promise;
+    await route.fallback();
+  });
+  const drive = temporaryFolder();
+  await changeLocation.press("Enter");
+  await app.pickPath(drive);
+  await asked.promise;
+
+  await page.keyboard.press("Escape");
+  expect(await dialog.innerText()).toContain("Keep both drives connected");
+  expect(await page.locator("[inert] main").count()).toBe(1);
+  const isOn = async (item: string) => (await app.menuItem("File", item)).isEnabled();
+  expect([await isOn("New Sample"), await isOn("Close")]).toEqual([false, true]);
+  await page.keyboard.press("F10");
+
+  looked.resolve();
+  await dialog.getByText("Model location updated").waitFor();
+  await page.keyboard.press("Escape");
+  await models.getByText(drive).waitFor();
+  await expect.poll(() => isOn("New Sample")).toBe(true);
 });
