@@ -2,6 +2,7 @@ import { writeFileSync } from "node:fs";
 import { describe, expect, it, vi } from "vitest";
 import type { DiskSpaceStatus } from "../../shared/disk-space";
 import { loggedErrors } from "../frame/testing/logged-errors";
+import { deferred } from "../frame/waiting";
 import { REGISTERED_KINDS } from "../generated-audio/registered-kinds";
 import { setSettings } from "../storage/settings";
 import { removableDrive } from "../storage/testing/removable-drive";
@@ -16,7 +17,7 @@ import {
 import { hasFiniteInferenceAdmissions } from "./inference-lease";
 import { deleteGeneratedAudio } from "./job-audio";
 import { listInferenceJobs, requireInferenceJob } from "./job-store";
-import { deferred, fail } from "./testing/fake-sidecar";
+import { fail } from "./testing/fake-sidecar";
 import { storedJob } from "./testing/stored-jobs";
 import {
   ended,

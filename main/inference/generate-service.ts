@@ -1,6 +1,6 @@
-import { setTimeout as delay } from "node:timers/promises";
 import type { InferenceQueueStatus, SidecarHealth } from "../../shared/inference";
 import { Lifetime } from "../frame/lifetime";
+import { withTimeLimit } from "../frame/waiting";
 import { isLibraryAvailable, onLibraryAvailable } from "../library/library-availability";
 import { createEngine, type Engine, type EngineOptions } from "./engine";
 import { removeJobFiles } from "./generated-artifacts";
@@ -72,11 +72,11 @@ export async function shutdownInferenceService() {
   for (const job of endedJobs.filter((job) => !mayStillArrive(job))) await removeJobFiles(job);
 
   const cancelling = engine.activeJobId && engine.sidecar.cancelSidecarJob(engine.activeJobId);
-  const stopped = Promise.allSettled([cancelling, pump.idle()]).then(() => true);
-  const timeout = delay(engine.timing.shutdownWaitMs, false, { ref: false });
-  if (!(await Promise.race([stopped, timeout]))) {
-    throw new Error("Inference dispatcher did not stop before shutdown timeout");
-  }
+  await withTimeLimit(
+    Promise.allSettled([cancelling, pump.idle()]),
+    engine.timing.shutdownWaitMs,
+    "Inference dispatcher did not stop before shutdown timeout",
+  );
 }
 
 /** Asks for a pass over the queue, and doesn't wait for it. */

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
+import { deferred } from "../frame/waiting";
 import { withGeneratedArtifactLock, withGeneratedArtifactLocks } from "./generated-artifact-lock";
-import { deferred } from "./testing/fake-sidecar";
 
 it("serves crossing lists in turn, while other paths go ahead", async () => {
   const done: string[] = [];

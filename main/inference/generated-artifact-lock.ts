@@ -1,3 +1,5 @@
+import { deferred } from "../frame/waiting";
+
 /** Per WAV path, the end of the last work in line. It never rejects. */
 const lastInLine = new Map<string, Promise<void>>();
 
@@ -15,10 +17,7 @@ export async function withGeneratedArtifactLocks<T>(
   work: () => T | Promise<T>,
 ): Promise<T> {
   const ahead = audioPaths.flatMap((path) => lastInLine.get(path) ?? []);
-  let release = () => {};
-  const released = new Promise<void>((resolve) => {
-    release = resolve;
-  });
+  const { promise: released, resolve: release } = deferred();
   for (const path of audioPaths) lastInLine.set(path, released);
   try {
     await Promise.all(ahead);

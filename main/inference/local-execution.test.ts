@@ -2,6 +2,7 @@ import { rmSync } from "node:fs";
 import { dirname } from "node:path";
 import { describe, expect, it, vi } from "vitest";
 import { loggedErrors } from "../frame/testing/logged-errors";
+import { deferred } from "../frame/waiting";
 import { modelRevisionRootAbs } from "../models/store";
 import { cancelInferenceJob } from "./cancellation";
 import {
@@ -12,7 +13,7 @@ import {
 import { withGeneratedArtifactLock } from "./generated-artifact-lock";
 import { markInferenceJobCancelling, requireInferenceJob } from "./job-store";
 import { startQwenJob } from "./submission";
-import { deferred, fail, obstructPeaks, succeed, type Work } from "./testing/fake-sidecar";
+import { fail, obstructPeaks, succeed, type Work } from "./testing/fake-sidecar";
 import { ON_STABILITY, storedJob } from "./testing/stored-jobs";
 import {
   ended,

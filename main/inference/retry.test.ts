@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { rmdirSync } from "node:fs";
 import { describe, expect, it } from "vitest";
+import { deferred } from "../frame/waiting";
 import { modelRevisionRootAbs } from "../models/store";
 import { saveAppPreferences } from "../services/app-preferences";
 import { cancelInferenceJob } from "./cancellation";
@@ -8,7 +9,7 @@ import { getInferenceQueueStatus } from "./generate-service";
 import { withGeneratedArtifactLock } from "./generated-artifact-lock";
 import { requireInferenceJob } from "./job-store";
 import { retryInferenceJobAsNew } from "./retry";
-import { deferred, obstructPeaks } from "./testing/fake-sidecar";
+import { obstructPeaks } from "./testing/fake-sidecar";
 import { storedJob, storedVariation } from "./testing/stored-jobs";
 import {
   ended,

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { Router } from "express";
 import { expect, it } from "vitest";
 import { temporaryFolder } from "../../tests/setup/temporary-folder";
-import { deferred } from "../inference/testing/fake-sidecar";
+import { deferred } from "../frame/waiting";
 import {
   generatedArtifactCacheControl,
   streamGeneratedArtifact,

@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import type { SidecarHealth } from "../../../shared/inference";
+import { deferred } from "../../frame/waiting";
 import type {
   SidecarClient,
   SidecarJob,
@@ -128,14 +129,6 @@ export class FakeSidecar implements SidecarClient {
   #assertReady() {
     if (this.state !== "ready") throw new Error("Inference sidecar is not ready");
   }
-}
-
-export function deferred<Value = void>() {
-  let resolve: (value: Value) => void = () => {};
-  const promise = new Promise<Value>((settle) => {
-    resolve = settle;
-  });
-  return { promise, resolve };
 }
 
 function writeHalfAFile({ kind, payload }: SidecarJobSubmission) {
