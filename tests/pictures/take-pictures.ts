@@ -21,6 +21,7 @@ import { KIT_SCENES } from "./scenes/kit";
 import { LIBRARY_SCENES } from "./scenes/library";
 import { SETTINGS_SCENES } from "./scenes/settings";
 import { SETUP_SCENES } from "./scenes/setup";
+import { TITLEBAR_SCENES } from "./scenes/titlebar";
 
 const SCENES: Scene[] = [
   ...FRAME_SCENES,
@@ -28,6 +29,7 @@ const SCENES: Scene[] = [
   ...SETTINGS_SCENES,
   ...LIBRARY_SCENES,
   ...COMPOSER_SCENES,
+  ...TITLEBAR_SCENES,
   ...KIT_SCENES,
 ];
 
