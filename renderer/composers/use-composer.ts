@@ -92,17 +92,25 @@ export function useComposer<K extends ComposedKind>(
   });
 
   const draft = draftOf(kind, recipe, prompt);
+  const comparisonDraft = comparisonDraftOf(state, draft);
   const presets = useGeneratedAudioPresets({
     projectKind: kind.projectKind,
     currentDraft: draft,
-    comparisonDraft: comparisonDraftOf(state, draft),
+    comparisonDraft,
     applyDraft: (preset) => fillIn({ type: "draft", draft: preset }, preset.prompt),
     initialSession: props.initialPresetSession,
   });
 
   const submission = useSubmission(kind, props.projectId, (accepted) =>
-    props.onAccepted({ ...accepted, presetSession: presets.handoff }),
+    props.onAccepted({ ...accepted, presetSession: sessionToCarry() }),
   );
+
+  /** The next page won't know what was adopted, so an untouched recipe goes along as "unchanged". */
+  function sessionToCarry() {
+    const { handoff, dirty } = presets;
+    const isAdopted = draft !== null && draft !== comparisonDraft;
+    return handoff && isAdopted && !dirty ? { ...handoff, baseline: draft } : handoff;
+  }
 
   function fillIn(event: ComposerEvent<K>, newPrompt: string) {
     dispatch(event);

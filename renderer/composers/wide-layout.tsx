@@ -7,11 +7,7 @@ import { cn } from "../ui/class-names";
 import { IconTile } from "../ui/icon-tile";
 import { GenerationWarnings, ModelsFailureNotice, StatusLine } from "./composer-notices";
 import type { ComposedKind } from "./drafts";
-import {
-  HERO_FOCUS_CLASSES,
-  HERO_SURFACE_CLASSES,
-  QUICK_RECIPE_SURFACE_CLASSES,
-} from "./fields/field-looks";
+import { HERO_SURFACE_CLASSES, QUICK_RECIPE_SURFACE_CLASSES } from "./fields/field-looks";
 import { GenerateButton, generateLabel } from "./generate-button";
 import { composerHandoffState } from "./navigation-state";
 import { pickQuickRecipes } from "./pick-quick-recipes";
@@ -28,7 +24,7 @@ export function WideLayout<K extends ComposedKind>(props: LayoutProps<K>) {
       className={cn(
         "grid grid-cols-[minmax(0,1fr)] gap-6 md:grid-cols-[minmax(0,1fr)_minmax(300px,340px)] lg:gap-10",
         KIND_THEME_AREA_CLASSES[props.composer.form.kind.projectKind],
-        hero && ["items-center", HERO_FOCUS_CLASSES],
+        hero && "items-center",
       )}
     >
       <PromptColumn {...props} />

@@ -68,9 +68,13 @@ it("keeps a preset through changes, takes and a kill, until it is deleted", asyn
   await form.button("Generate sample").click();
   await form.button("Generate variation").click();
   await form.page.getByRole("slider").nth(1).waitFor();
+  expect(await form.unsavedMark.count()).toBe(0);
+  await form.page.reload();
   await form.button("advanced").click();
+  await form.page.getByRole("slider").nth(1).waitFor();
+  await expect.poll(() => form.picker.innerText()).toBe("Drums");
   expect(await form.page.getByRole("spinbutton", { name: "Seed" }).inputValue()).toMatch(/^\d+$/);
-  expect([await form.picker.innerText(), await form.unsavedMark.count()]).toEqual(["Drums", 0]);
+  expect(await form.unsavedMark.count()).toBe(0);
   await form.button("Back to samples").click();
   await form.page.getByRole("link", { name: "Open full editor" }).click();
 

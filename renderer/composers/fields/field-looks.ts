@@ -3,9 +3,6 @@ import { FIELD_CLASSES } from "../../ui/field-parts";
 /** "editor" is the narrow aside. "page" and "hero" are the wide form, "hero" on an area's colours. */
 export type ComposerPresentation = "editor" | "page" | "hero";
 
-/** On the hero the text colour is the one that is sure to stand out, so the focus takes it too. */
-export const HERO_FOCUS_CLASSES = "[&_:focus-visible]:outline-(color:--owner-surface-foreground)";
-
 // The themes' own text colours for these two surfaces can't be read in every mode: one is white on
 // a pane of frosted white, another white where the hero around it writes in black.
 

@@ -23,7 +23,7 @@ export function ModelSelect({ label, value, options, disabled, onChange }: Model
         variant="editor"
         size="editor"
         aria-label={label}
-        className="w-full font-[inherit] tracking-normal"
+        className="w-full font-[family-name:inherit] tracking-normal"
       >
         <SelectValue placeholder={`Choose ${label.toLowerCase()}`}>{chosen?.label}</SelectValue>
       </SelectTrigger>
