@@ -28,10 +28,13 @@ export function songModelsForCloudFeature(cloudGenerationEnabled: boolean) {
   return SONG_MODELS.filter(({ id }) => cloudGenerationEnabled || !cloudProviderForModel(id));
 }
 
+/** `stabilityConfigured` counts only while there is no cloud status. */
 export function pickDefaultSongModel(
-  localModelIsAvailable: boolean,
-  cloudStatus: CloudGenerationStatus,
+  localAvailable: boolean,
+  stabilityConfigured: boolean,
+  cloud?: CloudGenerationStatus,
 ): SongModelId {
-  if (localModelIsAvailable) return FIXED_SONG_MODEL.id;
-  return defaultCloudModel(cloudStatus, "song") ?? FIXED_SONG_MODEL.id;
+  if (localAvailable) return FIXED_SONG_MODEL.id;
+  if (cloud) return defaultCloudModel(cloud, "song") ?? FIXED_SONG_MODEL.id;
+  return stabilityConfigured ? STABILITY_MODEL_ID : FIXED_SONG_MODEL.id;
 }

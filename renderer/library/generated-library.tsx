@@ -57,7 +57,7 @@ export function Creations({
         headingRef={heading}
         tools={
           <>
-            {area.tags.length > 1 && <FilterChips {...list} />}
+            {area.tags.length > 1 && <FilterChips {...list} colorsOf={kind} />}
             <SearchField {...list} />
           </>
         }

@@ -1,5 +1,6 @@
 import { Search } from "lucide-react";
 import { type ReactNode, type Ref, useId } from "react";
+import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import { PageContent, PageScrollArea } from "../app/page-wrappers";
 import {
   OWNER_FILTER_IDLE_CLASSES,
@@ -75,12 +76,12 @@ export function ListSection({ heading, headingRef, tools, children }: ListSectio
   );
 }
 
-/** The chips' looks without the theme-area class that comes with them: the page has its own. */
-const [SELECTED_CHIP, IDLE_CHIP] = [OWNER_FILTER_SELECTED_CLASSES, OWNER_FILTER_IDLE_CLASSES].map(
-  (byKind) => byKind.sample.replace(/^theme-area-\S+/, ""),
-);
-
-export function FilterChips({ area, filter, chooseFilter }: ListFilter) {
+export function FilterChips({
+  area,
+  filter,
+  chooseFilter,
+  colorsOf,
+}: ListFilter & { colorsOf: GeneratedAudioProjectKind }) {
   return (
     <fieldset aria-label="Filter" className="flex min-w-0 flex-wrap gap-1.5">
       {area.tags.map((label) => {
@@ -93,7 +94,7 @@ export function FilterChips({ area, filter, chooseFilter }: ListFilter) {
             onClick={() => chooseFilter(label)}
             className={cn(
               "control-text h-8 rounded-control border px-3.5 font-medium text-xs transition-colors",
-              selected ? SELECTED_CHIP : IDLE_CHIP,
+              (selected ? OWNER_FILTER_SELECTED_CLASSES : OWNER_FILTER_IDLE_CLASSES)[colorsOf],
             )}
           >
             {label}

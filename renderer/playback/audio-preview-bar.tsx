@@ -91,7 +91,8 @@ function Bar({
   }
 
   function close() {
-    cameFrom.current?.focus({ preventScroll: true });
+    const page = document.querySelector<HTMLElement>("[data-slot=page-scroll-area]");
+    (cameFrom.current?.isConnected ? cameFrom.current : page)?.focus({ preventScroll: true });
     store.close();
   }
 

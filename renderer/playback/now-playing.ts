@@ -47,7 +47,7 @@ export type SystemMediaSession = Pick<
   "metadata" | "playbackState" | "setActionHandler" | "setPositionState"
 >;
 
-export function nowPlayingMetadata({ title, kind }: NowPlayingInfo) {
+function nowPlayingMetadata({ title, kind }: NowPlayingInfo) {
   return {
     title,
     artist: "Tolmira",

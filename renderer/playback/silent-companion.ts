@@ -35,7 +35,7 @@ const BYTES_PER_FRAME = 2;
 const SECONDS = 10;
 const HEADER_BYTES = 44;
 
-export function silentWavBlob() {
+function silentWavBlob() {
   const dataBytes = SAMPLE_RATE_HZ * SECONDS * BYTES_PER_FRAME;
   const bytes = new Uint8Array(HEADER_BYTES + dataBytes);
   const view = new DataView(bytes.buffer);

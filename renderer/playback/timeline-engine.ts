@@ -37,7 +37,7 @@ interface ActiveTimelineSource {
   clipStartTime: number;
 }
 
-export function isTrackAudible(track: TimelineTrack, tracks: readonly TimelineTrack[]) {
+function isTrackAudible(track: TimelineTrack, tracks: readonly TimelineTrack[]) {
   return !track.muted && (track.soloed || !tracks.some(({ soloed }) => soloed));
 }
 

@@ -101,6 +101,27 @@ it("plays only the trim, ends without frames too, and repeats without a gap", as
   expect(await ear.takePitches()).toEqual([2000]);
 });
 
+it("gives way to a second player, and takes the media keys back from it", async () => {
+  const { app, page, ear, bar } = await openLibrary(STEPS);
+  const job = { kind: "stable-audio", modelId: "stable-audio-3-medium", seconds: 60 };
+  await app.api.post("/api/inference", { ...job, prompt: "bells" });
+  const nowPlaying = () => page.evaluate("navigator.mediaSession.metadata?.title");
+  await press(page, "Play Steps");
+  await expect.poll(ear.pitch).toBe(400);
+
+  await press(page, "Open recent generations");
+  await press(page, "Play bells");
+  await bar.getByRole("button", { name: "Play Steps" }).waitFor();
+  await expect.poll(nowPlaying).toBe("bells");
+  await expect.poll(() => page.evaluate("navigator.mediaSession.playbackState")).toBe("playing");
+  await ear.pressMediaKey("pause");
+  await expect.poll(ear.pitch).toBeNull();
+
+  await bar.getByRole("button", { name: "Play Steps" }).click();
+  await expect.poll(nowPlaying).toBe("Steps");
+  await expect.poll(ear.pitch).not.toBeNull();
+});
+
 it("says why a sound cannot be played, and tries afresh at the next press", async () => {
   const { page, ear, bar } = await openLibrary(STEPS);
   await page.route("**/audio?*", (route) => route.fulfill({ body: "not a WAV file" }), {
@@ -115,10 +136,15 @@ it("says why a sound cannot be played, and tries afresh at the next press", asyn
   expect(await bar.getByRole("alert").count()).toBe(0);
 });
 
-it("deletes what is playing, by keyboard alone", async () => {
+it("deletes what is playing, by keyboard alone and with reduced motion", async () => {
   const { app, page, ear, bar } = await openLibrary(STEPS, trimmed("Stab", 1));
+  await page.emulateMedia({ reducedMotion: "reduce" });
   await tabTo(page.getByRole("button", { name: "Play Steps" }));
   await page.keyboard.press("Enter");
+  const slide = await bar.evaluate((it) =>
+    getComputedStyle(it).getPropertyValue("--audio-preview-progress"),
+  );
+  expect(slide).toBe("1");
   await expect.poll(ear.pitch).toBe(400);
 
   await tabTo(page.getByRole("button", { name: "Open options for Steps" }), "Shift+Tab");

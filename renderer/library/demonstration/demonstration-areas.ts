@@ -1,5 +1,6 @@
 import { MicVocal, SlidersVertical, Users } from "lucide-react";
-import { THEME_AREA_CLASSES } from "../../theme/area-classes";
+import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
+import { KIND_THEME_AREA_CLASSES } from "../../theme/area-classes";
 import type { LibraryArea } from "../library-areas";
 import { MY_CREATIONS } from "../library-card-items";
 import type { ListedItem } from "../use-list-filter";
@@ -16,6 +17,7 @@ export interface DemonstrationItem extends ListedItem {
 
 export interface DemonstrationArea extends LibraryArea {
   id: "voices" | "musicians" | "effects";
+  colorsOf: GeneratedAudioProjectKind;
   generatorTitle: string;
   generatorCopy: string;
   promptPlaceholder: string;
@@ -34,7 +36,7 @@ export const VOICES_AREA: DemonstrationArea = {
   title: "Speak in any voice.",
   description:
     "Clone a speaker from a short reference, design one from a description, or dial delivery until it feels right.",
-  accent: THEME_AREA_CLASSES["sound-fx"],
+  ...borrowColors("sound-fx"),
   tags: ["All voices", MY_CREATIONS, "Cloned", "Designed", "Narration", "Character"],
   matchesFilter,
   generatorTitle: "Craft a voice",
@@ -70,7 +72,7 @@ export const MUSICIANS_AREA: DemonstrationArea = {
   title: "Make it together.",
   description:
     "Create virtual musicians with distinct instincts, influences, and chemistry—or meet one already making waves.",
-  accent: THEME_AREA_CLASSES.tones,
+  ...borrowColors("tone"),
   tags: ["Everyone", MY_CREATIONS, "Following", "Available now", "Producers", "Players"],
   matchesFilter,
   generatorTitle: "Create a musician",
@@ -105,7 +107,7 @@ export const EFFECTS_AREA: DemonstrationArea = {
   title: "Shape the signal.",
   description:
     "Generate entirely new signal processors from an idea, then shape their character by ear.",
-  accent: THEME_AREA_CLASSES.instruments,
+  ...borrowColors("song"),
   tags: ["All effects", MY_CREATIONS, "Space", "Modulation", "Color", "Dynamics"],
   matchesFilter,
   generatorTitle: "Invent an effect",
@@ -147,6 +149,11 @@ export function generateDemonstrationItem(
     mine: true,
     ...area.describe(choices),
   };
+}
+
+/** The themes have no colours for these areas. */
+function borrowColors(kind: GeneratedAudioProjectKind) {
+  return { colorsOf: kind, accent: KIND_THEME_AREA_CLASSES[kind] };
 }
 
 function matchesFilter(filter: string, { mine, meta, tag }: ListedItem) {

@@ -46,7 +46,7 @@ export function DemonstrationLibrary({ area }: { area: DemonstrationArea }) {
       </header>
       <GeneratorPanel area={area} promptRef={promptField} onGenerate={add} />
       <div className="flex flex-wrap justify-between gap-3">
-        <FilterChips {...list} />
+        <FilterChips {...list} colorsOf={area.colorsOf} />
         <SearchField {...list} />
       </div>
       <ListSection
