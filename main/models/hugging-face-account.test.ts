@@ -42,6 +42,20 @@ it.each([
   expect(hub.requests.map((request) => request.token)).toEqual([token, token, token, "hf_another"]);
 });
 
+it("keeps answering what it knows while a refresh waits for the hub", async () => {
+  const account = new HuggingFaceAccount({ now: () => 0 });
+  setApiKey("huggingface", "hf_user");
+  const known = await account.status();
+
+  hub.fault = { silent: true };
+  const refreshed = account.status({ refresh: true });
+  expect(await account.status()).toEqual(known);
+
+  await hub.close();
+  expect((await refreshed).identity).toBeNull();
+  expect((await account.status()).identity).toBeNull();
+});
+
 it("gives up on a hub that doesn't answer", async () => {
   hub.fault = { silent: true };
   await expect(boundedHubFetch(10)(hub.url)).rejects.toThrow("aborted");

@@ -13,7 +13,7 @@ const HUGGING_FACE_STATUS_TTL_MS = 60_000;
 /** The user's stored Hugging Face token, and whose it is. */
 export class HuggingFaceAccount {
   readonly #now: () => number;
-  /** The latest question to the Hub. While it is open, everybody who asks shares it. */
+  /** A question to the Hub, open or answered, which everybody who asks shares. */
   #lookup: {
     tokenDigest: string;
     expiresAt: number;
@@ -48,14 +48,20 @@ export class HuggingFaceAccount {
     return statusOf(false, null);
   }
 
-  #identityOf(token: string, refresh: boolean) {
+  async #identityOf(token: string, refresh: boolean) {
     const tokenDigest = createHash("sha256").update(token).digest("hex");
     const known = this.#lookup;
-    if (!refresh && known?.tokenDigest === tokenDigest && known.expiresAt > this.#now()) {
-      return known.identity;
-    }
+    const isCurrent = known?.tokenDigest === tokenDigest && known.expiresAt > this.#now();
+    if (isCurrent && !refresh) return known.identity;
+
     const identity = askHubIdentity(token).catch(() => null);
-    this.#lookup = { tokenDigest, identity, expiresAt: this.#now() + HUGGING_FACE_STATUS_TTL_MS };
+    const lookup = { tokenDigest, identity, expiresAt: this.#now() + HUGGING_FACE_STATUS_TTL_MS };
+    if (isCurrent) {
+      // Offline, a refresh takes ten seconds. Until then the others get what is already known.
+      await identity;
+      if (this.#lookup !== known) return identity;
+    }
+    this.#lookup = lookup;
     return identity;
   }
 }
