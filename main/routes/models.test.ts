@@ -4,6 +4,7 @@ import { safeStorage } from "#desktop";
 import type { ModelHub } from "../../platform/model-hub/hub";
 import type { ModelCatalogResponse } from "../../shared/models";
 import { temporaryFolder } from "../../tests/setup/temporary-folder";
+import { requireCatalogModel } from "../models/catalog";
 import { ModelInstaller } from "../models/download-manager";
 import { HuggingFaceAccount } from "../models/hugging-face-account";
 import { getModelLockEntry } from "../models/lock";
@@ -115,6 +116,20 @@ describe("installing and deleting", () => {
     await installer.waitForModelDownload(SFX);
     expect((await api.get(`/${SFX}/download`)).body.status).toBe("installed");
     expect([users.sidecarStops, hub.downloads[0]?.token]).toEqual([0, "hf_mine"]);
+  });
+
+  it("installs a gated model only once a token is saved", async () => {
+    const gated = vi.spyOn(requireCatalogModel(SFX), "gated", "get").mockReturnValue(true);
+    onTestFinished(() => gated.mockRestore());
+    expect(await api.post(`/${SFX}/download`)).toEqual(
+      refusal(
+        401,
+        "auth",
+        "This model is gated. Add a Hugging Face token with repository access first.",
+      ),
+    );
+    await api.put("/huggingface", { token: "hf_mine" });
+    expect((await api.post(`/${SFX}/download`)).status).toBe(202);
   });
 
   it("stops the sidecar for a reinstall and for a deletion, with the model reserved", async () => {
