@@ -71,7 +71,7 @@ async function showPlaying(
       kind,
       title,
       audio: soundOf(index),
-      request: { tempoBpm: 84 + ((index * 17) % 50) },
+      request: kind === "sound-fx" ? {} : { tempoBpm: 84 + ((index * 17) % 50) },
     }),
   );
   const paths = await seedLibrary(app, seeds.toSpliced(4, 0, { kind, title: "Second Thoughts" }));
