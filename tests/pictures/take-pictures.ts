@@ -76,6 +76,9 @@ async function photograph(scene: Scene, sheet: Page) {
       for (const [name, size] of Object.entries(SIZES)) {
         await page.setViewportSize({ ...size, height: scene.height ?? size.height });
         await scene.arrange?.(page);
+        await waitForWaveforms(page).catch(() =>
+          console.warn(`${fileOf(name, look)} lacks a waveform`),
+        );
         await page.screenshot({ path: fileOf(name, look), animations: "disabled" });
         if (await scrollsSideways(page)) console.warn(`${fileOf(name, look)} is too wide`);
       }
@@ -95,6 +98,17 @@ async function wear({ api, mainWindow }: Application, look: (typeof LOOKS)[numbe
   await api.patch("/api/settings", look);
   const mode = look.appearance === "dark" ? ".dark" : ":not(.dark)";
   await mainWindow.locator(`html[data-app-theme=${look.theme}]${mode}`).waitFor();
+}
+
+/** A card lets go of its waveform off screen, and loads it again when a larger window shows it. */
+async function waitForWaveforms(page: Page) {
+  await page.waitForFunction(() =>
+    [...document.querySelectorAll("[data-slot=waveform-card]")].every((card) => {
+      const { top = 0, bottom = 0 } =
+        card.querySelector("[role=slider]")?.getBoundingClientRect() ?? {};
+      return bottom <= 0 || top >= innerHeight || card.querySelector("canvas, [role=alert]");
+    }),
+  );
 }
 
 function scrollsSideways(page: Page) {

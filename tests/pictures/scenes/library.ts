@@ -51,7 +51,6 @@ export const LIBRARY_SCENES: Scene[] = [
       await page.getByText("The library drive is asleep.").waitFor();
       await page.getByRole("button", { name: "Open options for Dusty" }).click();
     },
-    arrange: (page) => page.waitForTimeout(400),
   },
   ...["instruments", "voices", "musicians", "effects"].map((area) => ({
     name: `library-${area}`,
@@ -93,7 +92,6 @@ async function showCards(page: Page) {
       heading.closest("[data-slot=page-scroll-area]")?.scrollTo(0, 0);
       if (innerHeight < 700) heading.scrollIntoView();
     });
-  await page.waitForTimeout(400);
 }
 
 /** Beats, swells and single hits, so that the cards look like a real library's. */
