@@ -65,11 +65,13 @@ export class LeaveGuard {
   };
 
   /** Whether a navigation with this state has to wait for `settleNavigation`. */
-  blocksNavigation(targetState: unknown) {
+  blocksNavigation(targetState: unknown, { fromHistory }: { fromHistory: boolean }) {
     this.#blockIsSilent = this.#criticalRuns > 0;
     if (this.#blockIsSilent) return true;
     const session = this.#getSession?.();
     if (!session) return false;
+    // The history keeps an entry's marks, but they spoke for the navigation that made it.
+    if (fromHistory && session.dirty) return true;
     const marks = isRecord(targetState) ? targetState : {};
     return (
       marks.bypassGeneratedAudioPresetGuard !== true &&
@@ -86,6 +88,11 @@ export class LeaveGuard {
     }
     session?.detach();
     proceed();
+  }
+
+  /** A navigation that passed has overtaken the held one, so no answer could lead there any more. */
+  dropNavigation() {
+    if (this.#pending?.kind === "navigation") this.#finish(this.#pending, false);
   }
 
   readonly getQuestion = () => this.#question;
@@ -106,10 +113,12 @@ export class LeaveGuard {
     this.#show({ presetName: session.presetName, saving: true, error: null });
     try {
       if (choice === "save") await session.save();
+      if (this.#pending !== request) return;
       if (request.kind === "navigation") session.detach();
       await request.continueAction?.();
       this.#finish(request, true);
     } catch (failure) {
+      if (this.#pending !== request) return;
       const error = errorMessage(failure, "Couldn’t save the preset.");
       this.#show({ presetName: session.presetName, saving: false, error });
     }
@@ -139,6 +148,7 @@ export class LeaveGuard {
   }
 
   #finish(request: PendingRequest, proceeds: boolean) {
+    if (this.#pending !== request) return;
     this.#pending = undefined;
     this.#show(null);
     request.decide(proceeds);

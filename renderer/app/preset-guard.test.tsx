@@ -112,6 +112,23 @@ it("leads to where the user was going when the question opened", async () => {
   expect([page.path(), isAsking()]).toEqual(["/there", false]);
 });
 
+it.each([false, true])(
+  "drops its question when an accepted take overtakes the navigation, while saving: %s",
+  async (whileSaving) => {
+    const page = openGuardedPage();
+    const saved = heldAnswer<void>();
+    page.session.save.mockImplementation(saved.wait);
+    await page.request("navigation");
+    if (whileSaving) await answer("Save");
+
+    const state = { preserveGeneratedAudioPresetId: "p" };
+    await act(() => page.router.navigate("/take", { state }));
+    await act(async () => saved.give());
+    expect([page.path(), isAsking()]).toEqual(["/take", false]);
+    expect(page.session.detach).not.toHaveBeenCalled();
+  },
+);
+
 it("keeps asking, and the host waiting, while saving fails", async () => {
   const page = openGuardedPage();
   page.session.save.mockRejectedValueOnce(new Error("Sample preset not found."));
@@ -139,6 +156,17 @@ it.each([
   expect([page.wentOn("navigation"), isAsking()]).toEqual([row.passes, !row.passes]);
   expect(page.session.detach).not.toHaveBeenCalled();
 });
+
+it.each([true, false])(
+  "going back to another take of the page asks if dirty: %s",
+  async (dirty) => {
+    const before = { pathname: "/here", search: "?variation=1", state: BYPASS_PRESET_GUARD_STATE };
+    const page = openGuardedPage({ dirty, before });
+    await act(() => page.router.navigate(-1));
+    expect(isAsking()).toBe(dirty);
+    expect(page.session.detach).not.toHaveBeenCalled();
+  },
+);
 
 it("refuses everything without a question until critical work has ended", async () => {
   const page = openGuardedPage({ dirty: false });

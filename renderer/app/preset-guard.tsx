@@ -60,18 +60,15 @@ export function GeneratedAudioPresetGuardProvider({ children }: { children: Reac
 function useNavigationBlocker(guard: LeaveGuard) {
   const blocker = useBlocker(
     useCallback<BlockerFunction>(
-      ({ currentLocation, nextLocation, historyAction }) => {
-        // The history keeps an entry's marks, but they spoke for the navigation that made it.
-        const returnsToOtherPage =
-          historyAction === "POP" && nextLocation.pathname !== currentLocation.pathname;
-        return guard.blocksNavigation(returnsToOtherPage ? null : nextLocation.state);
-      },
+      ({ nextLocation, historyAction }) =>
+        guard.blocksNavigation(nextLocation.state, { fromHistory: historyAction === "POP" }),
       [guard],
     ),
   );
 
   const settled = useRef<Blocker>(null);
   useEffect(() => {
+    if (blocker.state === "unblocked") guard.dropNavigation();
     if (blocker.state !== "blocked" || settled.current === blocker) return;
     settled.current = blocker;
     guard.settleNavigation(blocker);
