@@ -71,6 +71,13 @@ it.each([
   expect(values().findIndex((value, index) => value !== plain[index])).toBe(-1);
 });
 
+it("keeps the samples of scans apart that run side by side", async () => {
+  await take().ensure();
+  const takes = [-256, -512].map((level) => take(waveBytes(new Int16Array(2 ** 21).fill(level))));
+  await Promise.all(takes.map(({ ensure }) => ensure()));
+  expect(takes.map(({ values }) => [...new Set(values())])).toEqual([[-1], [-2]]);
+});
+
 it.each<[string, (bytes: Buffer) => Buffer]>([
   ["not a regular audiowaveform file", (bytes) => bytes.subarray(0, 10)],
   ["unsupported format version", (bytes) => bytes.fill(1, 0, 1)],

@@ -11,6 +11,10 @@ import {
 } from "./lane-extremes";
 
 const READ_CHUNK_BYTES = 1024 * 1024;
+const MAX_CHUNK_SAMPLES = READ_CHUNK_BYTES / Int16Array.BYTES_PER_ELEMENT;
+
+/** Left by the last scan. With fresh memory, the arithmetic takes several times as long. */
+let spareScanner: LaneScanner | undefined;
 
 /**
  * The 8-bit minimum and maximum of every point, channel by channel, of mono or stereo 16-bit PCM.
@@ -25,8 +29,9 @@ export async function scanPeaks(
   const sampleCount = frameCount * channelCount;
   const pointSamples = framesPerPoint * channelCount;
   // Whole points only. A WAV holds at most 4 GiB, so a point is far smaller than a chunk.
-  const chunkSamples = Math.floor(READ_CHUNK_BYTES / 2 / pointSamples) * pointSamples;
-  const scanner = createLaneScanner(2 * chunkSamples);
+  const chunkSamples = Math.floor(MAX_CHUNK_SAMPLES / pointSamples) * pointSamples;
+  const scanner = spareScanner ?? createLaneScanner(2 * MAX_CHUNK_SAMPLES);
+  spareScanner = undefined;
   const values = new Int8Array(Math.ceil(frameCount / framesPerPoint) * channelCount * 2);
 
   async function readChunk(index: number): Promise<Chunk | null> {
@@ -47,6 +52,7 @@ export async function scanPeaks(
     scanChunk(scanner, chunk, pointSamples, channelCount, values);
     chunk = await next;
   }
+  spareScanner = scanner;
   return values;
 }
 
