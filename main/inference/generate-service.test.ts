@@ -186,12 +186,28 @@ describe("quitting", () => {
     expect(await listInferenceJobs()).toMatchObject([QUIT]);
   });
 
-  it("gives up waiting for a sidecar that never answers", async () => {
-    await startRendering({ timing: { shutdownWaitMs: 20 } });
+  /** The executor waits for an answer about its job until `killed` is resolved. */
+  async function fallSilent(options?: Partial<EngineOptions>) {
+    await startRendering(options);
     const killed = deferred();
-    vi.spyOn(engine.sidecar, "cancelSidecarJob").mockImplementation(() =>
-      killed.promise.then(() => expect.unreachable("Killed")),
-    );
+    const poll = vi
+      .spyOn(engine.sidecar, "getSidecarJob")
+      .mockImplementation(() => killed.promise.then(() => expect.unreachable("Killed")));
+    vi.spyOn(engine.sidecar, "cancelSidecarJob").mockRejectedValue(new Error("Timed out"));
+    await eventually(() => expect(poll).toHaveBeenCalled());
+    return killed;
+  }
+
+  it("ends a silent sidecar instead of waiting for it", async () => {
+    const killed = await fallSilent();
+    vi.spyOn(engine.sidecar, "stopSidecar").mockImplementation(async () => killed.resolve());
+    await shutdownInferenceService();
+    expect(await listInferenceJobs()).toMatchObject([QUIT, QUIT]);
+    expect(generatedFiles()).toEqual([]);
+  });
+
+  it("gives up waiting for a job that even this doesn't end", async () => {
+    const killed = await fallSilent({ timing: { shutdownWaitMs: 20 } });
     await expect(shutdownInferenceService()).rejects.toThrow(
       "Inference dispatcher did not stop before shutdown timeout",
     );

@@ -13,6 +13,7 @@ import {
   dropDeferredLibraryRecovery,
   ensureLibraryIsReady,
 } from "./library-gate";
+import { stopSidecarAfterFailure } from "./local-execution";
 import { Pump } from "./queue/pump";
 import { recoverAudioOfLastRun } from "./recovery/restart-recovery";
 import { reconcileGeneratedAudioDeletionTombstones } from "./tombstones";
@@ -71,9 +72,9 @@ export async function shutdownInferenceService() {
   for (const job of endedJobs) engine.cancellationRequests.add(job.id);
   for (const job of endedJobs.filter((job) => !mayStillArrive(job))) await removeJobFiles(job);
 
-  const cancelling = engine.activeJobId && engine.sidecar.cancelSidecarJob(engine.activeJobId);
+  await breakOffActiveJob(engine);
   await withTimeLimit(
-    Promise.allSettled([cancelling, pump.idle()]),
+    pump.idle(),
     engine.timing.shutdownWaitMs,
     "Inference dispatcher did not stop before shutdown timeout",
   );
@@ -151,6 +152,16 @@ async function assertSidecarMayStart() {
   }
   // Starts that fail for want of the library would open the sidecar's crash circuit.
   await ensureLibraryIsReady();
+}
+
+/** Not under the dispatcher's time limit, which the end of a frozen sidecar would outlast. */
+async function breakOffActiveJob(engine: Engine) {
+  if (!engine.activeJobId) return;
+  try {
+    await engine.sidecar.cancelSidecarJob(engine.activeJobId);
+  } catch {
+    await stopSidecarAfterFailure(engine, "Stopping sidecar after cancellation request failure");
+  }
 }
 
 /** Whether a provider may yet deliver audio that the user has paid for. */

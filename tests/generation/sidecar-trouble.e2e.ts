@@ -46,7 +46,7 @@ it("opens without a sidecar, and comes back through the status route", async () 
   await take.plays();
 });
 
-it("quits although the sidecar has fallen silent during a job", async () => {
+it("quits at the first attempt although the sidecar has fallen silent during a job", async () => {
   const app = await launch();
   scriptSidecar(app, { jobs: [{ kind: "stable-audio", stall: true }] });
   const take = await requestTake(app);
@@ -54,6 +54,7 @@ it("quits although the sidecar has fallen silent during a job", async () => {
   const helpers = await helperPids(app);
   scriptSidecar(app, { server: "silent", jobs: [{ stall: true }] });
   expect(await app.quit()).toBe(0);
+  expect(app.log()).not.toContain("Tolmira shutdown failed");
   expect(livingAmong(helpers)).toEqual([]);
 
   scriptSidecar(app, {});

@@ -16,6 +16,10 @@ export class SidecarHttpError extends Error {
   }
 }
 
+export class SidecarTimeoutError extends Error {
+  override name = "SidecarTimeoutError";
+}
+
 export interface SidecarAddress {
   socketPath: string;
   authToken: string;
@@ -69,11 +73,11 @@ function exchange(
   return new Promise<{ status: number; text: string }>((resolve, reject) => {
     // A connection of its own: a kept one may be closed by the sidecar just as it is used again.
     const outgoing = request({ socketPath, path, method, headers, agent: false });
-    const fail = (message: string) => {
-      reject(new Error(message));
+    const fail = (message: string, Failure: new (message: string) => Error = Error) => {
+      reject(new Failure(message));
       outgoing.destroy();
     };
-    outgoing.setTimeout(timeoutMs, () => fail(`Sidecar ${path} timed out`));
+    outgoing.setTimeout(timeoutMs, () => fail(`Sidecar ${path} timed out`, SidecarTimeoutError));
     outgoing.on("error", reject).on("response", (response) => {
       const chunks: Buffer[] = [];
       let bytes = 0;

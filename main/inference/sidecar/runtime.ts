@@ -3,10 +3,15 @@ import { lstatSync, rmSync } from "node:fs";
 import { errorMessage } from "../../../shared/errors";
 import { type Child, type ChildExit, launchChild } from "../../frame/child-processes";
 import { unlessAbsent } from "../../storage/storage-errors";
-import { parseHandshake, validateHandshake, validateRuntimeHealth } from "./answers";
+import {
+  parseHandshake,
+  parseSidecarJob,
+  validateHandshake,
+  validateRuntimeHealth,
+} from "./answers";
 import { type LaunchPlan, sanitizedSidecarEnvironment } from "./launch-plan";
 import { SIDECAR_PROTOCOL_VERSION } from "./protocol";
-import { requestJson } from "./request-json";
+import { type RequestOptions, requestJson, SidecarTimeoutError } from "./request-json";
 import { readWorkerPid, removeWorkerPidFile, removeWorkerRuntimeDirectory } from "./worker-files";
 import { endWorker } from "./worker-group";
 
@@ -25,6 +30,8 @@ export class SidecarRuntime {
   exit: ChildExit | undefined;
   /** The host itself ends the process, so its exit is no crash. */
   intentionalExit = false;
+  /** Whether the last request about a job went unanswered. */
+  #isSilent = false;
 
   constructor(
     { command, leadingArgs, cwd, socketPath, modelsRoot, libraryRoot }: LaunchPlan,
@@ -89,9 +96,21 @@ export class SidecarRuntime {
     return validateRuntimeHealth(this, answer, options);
   }
 
-  /** Asks politely. Whatever it answers, `terminate` follows. */
+  async requestJob(path: string, options?: RequestOptions) {
+    try {
+      const answer = await requestJson(this, path, options);
+      this.#isSilent = false;
+      return parseSidecarJob(answer);
+    } catch (error) {
+      this.#isSilent = error instanceof SidecarTimeoutError;
+      throw error;
+    }
+  }
+
+  /** Asks politely, unless that would only be waiting. Whatever it answers, `terminate` follows. */
   async requestShutdown(timeouts: { unloadMs: number; shutdownMs: number }) {
     this.intentionalExit = true;
+    if (this.#isSilent) return;
     const ask = (path: string, timeoutMs: number) =>
       this.exit ?? requestJson(this, path, { method: "POST", timeoutMs }).catch(() => {});
     await ask("/v1/unload", timeouts.unloadMs);

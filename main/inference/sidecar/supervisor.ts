@@ -5,7 +5,6 @@ import type { SidecarState } from "../../../shared/inference";
 import type { ChildExit } from "../../frame/child-processes";
 import { LiveInferenceBusyError } from "../inference-errors";
 import { isLiveInferenceReserved } from "../inference-lease";
-import { parseSidecarJob } from "./answers";
 import { planLaunch } from "./launch-plan";
 import {
   SIDECAR_PROTOCOL_VERSION,
@@ -14,7 +13,7 @@ import {
   type SidecarJobSubmission,
   type SidecarStatus,
 } from "./protocol";
-import { type RequestOptions, requestJson } from "./request-json";
+import type { RequestOptions } from "./request-json";
 import { SidecarRuntime } from "./runtime";
 import { readWorkerPid } from "./worker-files";
 
@@ -266,7 +265,7 @@ export class SidecarSupervisor implements SidecarClient {
   }
 
   async #requestJob(path: string, options?: RequestOptions) {
-    return parseSidecarJob(await requestJson(this.#readyRuntime(), path, options));
+    return this.#readyRuntime().requestJob(path, options);
   }
 
   #isReady(runtime: SidecarRuntime) {
