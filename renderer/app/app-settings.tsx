@@ -10,7 +10,7 @@ import {
 } from "react";
 import type { SettingsPatch, SettingsView } from "../../shared/settings";
 import { errorText } from "./api-client";
-import { useAnswer } from "./polling";
+import { poll, useAnswer } from "./polling";
 import { createSettingsClient, DEFAULT_APP_SETTINGS } from "./settings-client";
 import {
   runStorageMove,
@@ -18,6 +18,8 @@ import {
   type StorageOperation,
   type Store,
 } from "./storage-move";
+
+const FIRST_LOAD_RETRY_MS = 2000;
 
 interface AppSettings {
   /** The defaults, until the first answer arrives. */
@@ -56,15 +58,22 @@ export function AppSettingsProvider({ children }: { children: ReactNode }) {
       .catch((error) => setFirstFailure(errorText(error, "Failed to load settings.")));
   }, [client]);
 
+  // Most pages never ask themselves, and would go by the defaults for the rest of the session.
+  const loadError = settings ? null : firstFailure;
+  useEffect(() => {
+    if (loadError === null) return;
+    return poll(() => client.refreshSettings().catch(() => {}), { everyMs: FIRST_LOAD_RETRY_MS });
+  }, [loadError, client]);
+
   const value = useMemo(
     () => ({
       settings: settings ?? DEFAULT_APP_SETTINGS,
-      loading: !settings && firstFailure === null,
-      loadError: settings ? null : firstFailure,
+      loading: !settings && loadError === null,
+      loadError,
       ...client,
       ...moves,
     }),
-    [settings, firstFailure, client, moves],
+    [settings, loadError, client, moves],
   );
   return <AppSettingsContext value={value}>{children}</AppSettingsContext>;
 }

@@ -29,19 +29,22 @@ export function SettingsPage() {
   );
   return (
     <PageScrollArea>
-      <PageContent className="max-w-6xl gap-8 lg:px-10">
+      <PageContent className="max-w-6xl lg:px-10">
         <header className="flex flex-col gap-1 pt-4">
           <h1 className="page-title">Settings</h1>
           <p className="text-muted-foreground">
             Manage model access, appearance, playback, notifications, and experimental tools.
           </p>
         </header>
-        {changes.error !== null && (
-          // It stays in view, because the switch that failed may be far down the page.
-          <div className="sticky top-[calc(var(--titlebar-height)+0.5rem)] z-20 rounded-lg bg-background lg:ml-52">
-            <Notice action={retry}>{changes.error}</Notice>
-          </div>
-        )}
+        {/* Its room is kept, so that a failure moves no switch from under the pointer. It stays in
+            view, because that switch may be far down the page. */}
+        <div className="pointer-events-none sticky top-(--titlebar-height) z-20 h-14 pt-2 lg:ml-52">
+          {changes.error !== null && (
+            <div className="pointer-events-auto rounded-lg bg-background">
+              <Notice action={retry}>{changes.error}</Notice>
+            </div>
+          )}
+        </div>
         <SectionedPage label="Settings sections" sections={SECTION_LINKS}>
           <GeneralSection changes={changes} />
           <ApiKeysSection />
