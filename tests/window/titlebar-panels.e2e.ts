@@ -32,6 +32,10 @@ it("retries, plays and deletes a generation that belongs to no item, and clears 
     seconds: 20,
   });
 
+  // Each of these buttons goes away with its action.
+  const expectFocusInPanel = () =>
+    expect.poll(() => page.locator("[role=dialog]:focus-within").count()).toBe(1);
+
   await page.getByRole("button", { name: "Open recent generations" }).click();
   await page.getByText("Failed", { exact: true }).waitFor();
   scriptSidecar(app, {});
@@ -40,11 +44,13 @@ it("retries, plays and deletes a generation that belongs to no item, and clears 
   const playedSeconds = () =>
     page.locator("li audio").evaluate((audio: HTMLAudioElement) => audio.currentTime);
   await expect.poll(playedSeconds).toBeGreaterThan(0);
+  await expectFocusInPanel();
 
   await page.getByRole("button", { name: "Delete bells" }).click();
   await page.getByRole("button", { name: "Delete generation" }).click();
   await page.getByRole("button", { name: "Play bells" }).waitFor({ state: "detached" });
   expect(await page.locator("li audio").count()).toBe(0);
+  await expectFocusInPanel();
 
   await app.api.post("/api/notifications", {
     level: "warning",
@@ -55,5 +61,6 @@ it("retries, plays and deletes a generation that belongs to no item, and clears 
   await page.getByText("Low on room").waitFor();
   await page.getByRole("button", { name: "Clear all" }).click();
   await page.getByText("No notifications yet.").waitFor();
+  await expectFocusInPanel();
   expect(await app.api.get("/api/notifications")).toEqual({ notifications: [] });
 });

@@ -5,7 +5,7 @@ import type { AppNotification } from "../../../shared/notifications";
 import { Button } from "../../ui/button";
 import { Notice } from "../../ui/notice";
 import { apiDelete, apiGet } from "../api-client";
-import { PanelNote, TitlebarPanel } from "./titlebar-panel";
+import { focusPanelAround, PanelNote, TitlebarPanel } from "./titlebar-panel";
 
 export function NotificationsPopover() {
   return (
@@ -45,7 +45,10 @@ function NotificationList() {
           size="sm"
           className="absolute top-2.5 right-2.5"
           busy={isClearing}
-          onClick={clear}
+          onClick={({ currentTarget }) => {
+            focusPanelAround(currentTarget);
+            void clear();
+          }}
         >
           {isClearing ? "Clearing…" : "Clear all"}
         </Button>
@@ -57,10 +60,7 @@ function NotificationList() {
           <li key={id} className="flex gap-3 px-4 py-3">
             {LEVEL_ICONS[level]}
             <div className="wrap-anywhere grid min-w-0 gap-0.5">
-              <p className="font-medium">{title}</p>
-              {message !== title && (
-                <p className="text-[0.8125rem]/5 text-muted-foreground">{message}</p>
-              )}
+              <NotificationText title={title} message={message} />
               <time dateTime={createdAt} className="text-muted-foreground text-xs tabular-nums">
                 {timeFormat.format(new Date(createdAt))}
               </time>
@@ -68,6 +68,17 @@ function NotificationList() {
           </li>
         ))}
       </ul>
+    </>
+  );
+}
+
+function NotificationText({ title, message }: Pick<AppNotification, "title" | "message">) {
+  // A page's own notice has the beginning of its message for a title.
+  if (message.startsWith(title)) return <p className="font-medium">{message}</p>;
+  return (
+    <>
+      <p className="font-medium">{title}</p>
+      <p className="help-text">{message}</p>
     </>
   );
 }

@@ -1,17 +1,19 @@
-import { useEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { Button } from "../../ui/button";
 import { Notice } from "../../ui/notice";
 import { DeleteAudioDialog } from "../delete-audio-dialog";
 import { RecentJobRow } from "./recent-job-row";
 import { jobDisplayTitle, type RecentJob } from "./recent-jobs";
 import { RecentJobsStore } from "./recent-jobs-store";
-import { PanelNote } from "./titlebar-panel";
+import { focusPanelAround, PanelNote } from "./titlebar-panel";
 
 export function RecentGenerationsPanel({ onProjectOpen }: { onProjectOpen(): void }) {
   const [store] = useState(() => new RecentJobsStore());
   useEffect(() => store.open(), [store]);
   const state = useSyncExternalStore(store.subscribe, store.getState);
   const [jobToDelete, setJobToDelete] = useState<RecentJob | null>(null);
+  const list = useRef<HTMLUListElement>(null);
+  const focusPanel = () => focusPanelAround(list.current);
 
   const { jobs, statusError } = state;
   const error = state.actionError ?? state.loadError;
@@ -24,7 +26,14 @@ export function RecentGenerationsPanel({ onProjectOpen }: { onProjectOpen(): voi
           tone="warning"
           className="m-3"
           action={
-            <Button variant="outline" size="sm" onClick={() => store.restartService()}>
+            <Button
+              variant="outline"
+              size="sm"
+              onClick={() => {
+                focusPanel();
+                void store.restartService();
+              }}
+            >
               Retry local inference
             </Button>
           }
@@ -34,7 +43,7 @@ export function RecentGenerationsPanel({ onProjectOpen }: { onProjectOpen(): voi
       )}
       {error && <Notice className="m-3">{error}</Notice>}
       {jobs.length === 0 && !state.loadError && <PanelNote>No generated audio yet.</PanelNote>}
-      <ul className="divide-y">
+      <ul ref={list} className="divide-y">
         {jobs.map((job) => (
           <RecentJobRow
             key={job.id}
@@ -48,6 +57,7 @@ export function RecentGenerationsPanel({ onProjectOpen }: { onProjectOpen(): voi
         describe={(job) => ({ title: jobDisplayTitle(job), noun: "generation" })}
         onConfirm={(job) => store.delete(job)}
         onClose={() => setJobToDelete(null)}
+        focusAfterDeletion={focusPanel}
       />
     </>
   );

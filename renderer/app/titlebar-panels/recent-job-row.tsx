@@ -1,5 +1,5 @@
 import { CircleAlert, CircleCheck, Play, RotateCcw, Square, Trash2 } from "lucide-react";
-import { useCallback } from "react";
+import { type MouseEvent, useCallback } from "react";
 import { Link } from "react-router";
 import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
 import { KIND_PRODUCT_AREAS, KIND_THEME_AREA_CLASSES } from "../../theme/area-classes";
@@ -32,7 +32,10 @@ export function RecentJobRow(props: RowProps) {
   const title = jobDisplayTitle(job);
   const owner = jobOwner(job);
   return (
-    <li className="grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-3 gap-y-1.5 px-4 py-3">
+    <li
+      tabIndex={-1}
+      className="-outline-offset-2 grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-3 gap-y-1.5 px-4 py-3"
+    >
       <StatusSign job={job} />
       <div>
         <p className="truncate font-medium" title={title}>
@@ -75,9 +78,9 @@ function JobActions({ job, state: { busyJobId, preview }, store, onDelete }: Row
           variant="outline"
           size="sm"
           disabled={isBusy || !job.canCancel}
-          onClick={() => store.stop(job)}
+          onClick={fromRow(() => store.stop(job))}
         >
-          <Square /> Stop
+          <Square className="size-2.5 fill-current" /> Stop
         </Button>
       )
     );
@@ -90,7 +93,7 @@ function JobActions({ job, state: { busyJobId, preview }, store, onDelete }: Row
         variant="outline"
         size="sm"
         disabled={isBusy || disk.blocked}
-        onClick={() => store.retry(job, disk)}
+        onClick={fromRow(() => store.retry(job, disk))}
       >
         <RotateCcw /> Retry
       </Button>
@@ -106,7 +109,7 @@ function JobActions({ job, state: { busyJobId, preview }, store, onDelete }: Row
   } as const;
   return (
     <>
-      <Button {...look} aria-label={`Play ${title}`} onClick={() => store.play(job)}>
+      <Button {...look} aria-label={`Play ${title}`} onClick={fromRow(() => store.play(job))}>
         {isFetchingAudio && preview.jobId === job.id ? <Spinner /> : <Play />}
       </Button>
       <Button {...look} aria-label={`Delete ${title}`} onClick={onDelete}>
@@ -114,6 +117,14 @@ function JobActions({ job, state: { busyJobId, preview }, store, onDelete }: Row
       </Button>
     </>
   );
+}
+
+/** An action disables or removes its own button, so the row keeps the keyboard's place. */
+function fromRow(action: () => Promise<void>) {
+  return ({ currentTarget }: MouseEvent) => {
+    currentTarget.closest("li")?.focus();
+    void action();
+  };
 }
 
 const RECENT_JOB_KIND_STYLES: Record<GeneratedAudioProjectKind, string> = {

@@ -23,10 +23,17 @@ export function TitlebarPanel({ icon, title, children, ...popover }: TitlebarPan
       </PopoverTrigger>
       <PopoverContent align="end" sideOffset={6} aria-label={title} className="w-md gap-0 p-0">
         <PopoverTitle className="flex h-12 items-center border-b px-4">{title}</PopoverTitle>
-        <div className="max-h-[min(70vh,40rem)] overflow-y-auto">{children}</div>
+        <div className="max-h-[min(70vh,40rem)] overflow-y-auto rounded-b-[inherit]">
+          {children}
+        </div>
       </PopoverContent>
     </Popover>
   );
+}
+
+/** For an action whose button is about to go: it would take the keyboard's place with it. */
+export function focusPanelAround(element: Element | null) {
+  element?.closest<HTMLElement>("[data-slot=popover-content]")?.focus();
 }
 
 /** What a panel says in place of its list. */
