@@ -20,13 +20,13 @@ const AREAS = [
 export function HomePage() {
   return (
     <PageScrollArea>
-      <PageContent className="my-auto max-w-5xl gap-12 pt-4 pb-16 short:gap-6">
+      <PageContent className="my-auto max-w-5xl gap-12 pt-4 pb-16 short:gap-5 short:pt-0 short:pb-3">
         <header className="flex flex-col items-center gap-2 text-center">
-          <AppMark className="mb-3 size-16" />
+          <AppMark className="mb-3 size-16 short:mb-0 short:size-10" />
           <h1 className="font-semibold text-4xl tracking-[-0.025em]">Tolmira</h1>
           <p className="text-base text-muted-foreground">Describe a sound, and hear it made.</p>
         </header>
-        <ul className="grid gap-4 md:grid-cols-3">
+        <ul className="grid gap-4 min-[36rem]:grid-cols-3">
           {AREAS.map((entry) => (
             <li key={entry.area} className="grid">
               <AreaLink {...entry} />
@@ -56,7 +56,7 @@ function AreaLink({ area, title, description }: (typeof AREAS)[number]) {
         className={cn(
           OWNER_HERO_SURFACE_CLASSES,
           // In a theme that rules its surfaces, this line lies on the card's own.
-          "m-[calc(0.5rem-9*var(--role-outline-width))] mb-0 relative flex h-36 items-center justify-center overflow-hidden rounded-[max(0px,var(--panel-radius)-0.5rem)] short:h-20",
+          "m-[calc(0.5rem-9*var(--role-outline-width))] mb-0 relative flex h-36 items-center justify-center overflow-hidden rounded-[max(0px,var(--panel-radius)-0.5rem)] short:h-18",
         )}
       >
         <div className={OWNER_SHEEN_CLASSES} />

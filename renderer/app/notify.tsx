@@ -22,7 +22,7 @@ export function MessageRegion() {
       hotkey={[]}
       position="bottom-center"
       offset={ABOVE_PREVIEW_BAR}
-      mobileOffset={ABOVE_PREVIEW_BAR}
+      mobileOffset={{ ...ABOVE_PREVIEW_BAR, ...CLEAR_OF_RAIL }}
       style={{ fontFamily: "inherit" }}
       icons={{
         success: <CircleCheck className="size-4 text-success" />,
@@ -39,6 +39,7 @@ export function MessageRegion() {
 }
 
 const ABOVE_PREVIEW_BAR = { bottom: "6.5rem" };
+const CLEAR_OF_RAIL = { left: "6rem", right: "6rem" };
 
 function announce(kind: "success" | "warning" | "error", text: string) {
   // With its text for an id, a message that repeats is shown once.

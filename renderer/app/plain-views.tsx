@@ -69,8 +69,8 @@ export function MissingPage({ leadsHome = false }: { leadsHome?: boolean }) {
 /** For what fills a window without the main layout, with a strip by which to move the window. */
 export function FullWindow({ children }: { children: ReactNode }) {
   return (
-    <main className="flex h-dvh flex-col overflow-y-auto [scrollbar-gutter:stable_both-edges]">
-      <div className="drag-region fixed inset-x-0 top-0 h-10" />
+    <main className="flex h-dvh scroll-pt-14 flex-col overflow-y-auto [scrollbar-gutter:stable_both-edges]">
+      <div className="drag-region sticky top-0 z-30 -mb-10 h-10 shrink-0 bg-background/80 backdrop-blur-lg" />
       {children}
     </main>
   );

@@ -28,7 +28,7 @@ export function modalParts(Primitive: typeof Dialog | typeof AlertDialog, slot: 
       <Primitive.Content
         data-slot={`${slot}-content`}
         className={cn(
-          "no-drag fixed top-1/2 left-1/2 z-50 grid max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)] max-w-md -translate-1/2 grid-cols-[minmax(0,1fr)] gap-5 overflow-y-auto rounded-panel border border-input bg-(color:--dialog-background) p-6 text-(color:--dialog-foreground) shadow-floating outline-none data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in",
+          "no-drag fixed top-1/2 left-1/2 z-50 grid max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)] max-w-md -translate-1/2 grid-cols-[minmax(0,1fr)] gap-5 short:gap-3 overflow-y-auto rounded-panel border border-input bg-(color:--dialog-background) p-6 short:p-5 text-(color:--dialog-foreground) [&::-webkit-scrollbar-track]:my-(--panel-radius) shadow-floating outline-none data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in",
           className,
         )}
         onCloseAutoFocus={returnFocus}
@@ -55,11 +55,15 @@ export function modalParts(Primitive: typeof Dialog | typeof AlertDialog, slot: 
     );
   }
 
+  /** Stays in view when a low window makes the panel scroll. Its shadow hides what passes. */
   function Footer({ className, ...props }: ComponentProps<"div">) {
     return (
       <div
         data-slot={`${slot}-footer`}
-        className={cn("flex flex-wrap items-center justify-end gap-2", className)}
+        className={cn(
+          "sticky bottom-0 flex flex-wrap items-center justify-end gap-2 bg-(color:--dialog-background) shadow-[0_0.5rem_0_1rem_var(--dialog-background)]",
+          className,
+        )}
         {...props}
       />
     );
@@ -80,7 +84,7 @@ export function modalParts(Primitive: typeof Dialog | typeof AlertDialog, slot: 
       <Primitive.Description
         data-slot={`${slot}-description`}
         className={cn(
-          "wrap-anywhere text-pretty text-muted-foreground text-sm leading-relaxed",
+          "wrap-anywhere text-pretty text-muted-foreground text-sm leading-relaxed short:leading-5",
           className,
         )}
         {...props}

@@ -41,7 +41,7 @@ export function SystemNotificationsCard({
       disabled={disabled || loading || loadError !== null || saving}
       onToggle={toggle}
     >
-      <p className="-mt-2 text-muted-foreground text-xs/4.5">
+      <p className="help-text -mt-3 max-w-2xl">
         {enabled
           ? "macOS permission is also required. Turn on Allow notifications in Tolmira’s macOS notification settings."
           : "Turning this on opens macOS notification settings for Tolmira. Turn on Allow notifications, then return here."}

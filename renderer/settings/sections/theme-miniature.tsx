@@ -28,7 +28,7 @@ export function ThemeMiniature({ theme }: { theme: AppThemeId }) {
         <div className="flex flex-1 flex-col gap-[6%]">
           <div
             style={areaTokens("samples")}
-            className={`h-[46%] rounded-(--corner) ${AREA_FILL}`}
+            className="h-[46%] rounded-(--corner) border-(length:--owner-surface-outline-width) bg-(color:--owner-surface-background) bg-(image:--owner-surface-image)"
           />
           <div className="flex flex-1 gap-[4%]">
             {SHOWN_AREAS.map((area) => (
