@@ -40,7 +40,7 @@ export function EditorLayout<K extends ComposedKind>({
       )}
     >
       {/* The rows take their width from the column, so a scroll bar moves none of them. */}
-      <div className="grid min-h-0 flex-1 scroll-pt-4 scroll-pb-28 auto-rows-max grid-cols-[calc(100cqw-2rem)] overflow-y-auto overflow-x-hidden pt-2.5 pb-24 pl-4">
+      <div className="grid min-h-0 flex-1 scroll-pt-4 scroll-pb-28 auto-rows-max grid-cols-[calc(100cqw-2rem)] overflow-y-auto overflow-x-hidden pt-2.5 pb-24 pl-4 [&::-webkit-scrollbar-track]:mt-3 [&::-webkit-scrollbar-track]:mb-24">
         {picker}
         <hr className="-mx-4 my-2.5" />
         {modeAndModel}
@@ -66,7 +66,7 @@ export function EditorLayout<K extends ComposedKind>({
       {/* It lies over the room that the list keeps free, and takes more when it has more to say. */}
       <div
         data-slot="composer-actions"
-        className="pointer-events-none relative z-10 -mt-24 flex min-h-24 flex-col justify-end bg-linear-to-t from-65% from-background to-transparent p-4 pt-6"
+        className="pointer-events-none relative z-10 -mt-24 flex min-h-24 flex-col justify-end bg-[linear-gradient(transparent,var(--background)_1.5rem)] p-4 pt-6"
       >
         <div className="pointer-events-auto">
           <div className="not-empty:mb-2 flex flex-col gap-2">

@@ -2,8 +2,6 @@ import { useCallback, useRef, useState } from "react";
 import { errorText } from "../app/api-client";
 import { useDiskSpace } from "../app/disk-space";
 
-export type RunProjectMutation = ReturnType<typeof useProjectMutation>["runProjectMutation"];
-
 /** One change of an item at a time. It serves one item: the page starts anew for the next. */
 export function useProjectMutation(noun: string, reload: () => Promise<unknown>) {
   const { reportGenerationRefusal } = useDiskSpace();

@@ -1,5 +1,5 @@
 import { ChevronDown, Save } from "lucide-react";
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { Button } from "../../ui/button";
 import { ButtonGroup } from "../../ui/button-group";
 import { cn } from "../../ui/class-names";
@@ -43,16 +43,22 @@ export function PresetPicker<K extends ComposedKind>({
     setNaming(true);
   }
 
-  async function save({ currentTarget: button }: { currentTarget: HTMLElement }) {
+  const pressedSave = useRef<HTMLElement>(null);
+  function save({ currentTarget: button }: { currentTarget: HTMLElement }) {
     if (!selected) return askForName();
+    pressedSave.current = button;
     // The toolbar shows a failure.
-    await presets.saveSelected().catch(() => {});
-    // With nothing left to save, the button is disabled and can't hold the focus.
-    requestAnimationFrame(() => {
-      const focusIsLost = [button, document.body].includes(document.activeElement as HTMLElement);
-      if (focusIsLost && button.matches(":disabled")) trigger.current?.focus();
-    });
+    presets.saveSelected().catch(() => {});
   }
+
+  // With nothing left to save, the button is disabled and can't hold the focus.
+  useEffect(() => {
+    const button = pressedSave.current;
+    if (saving || !button) return;
+    pressedSave.current = null;
+    const focusIsLost = [button, document.body].includes(document.activeElement as HTMLElement);
+    if (focusIsLost && button.matches(":disabled")) trigger.current?.focus();
+  }, [saving]);
 
   return (
     <>
