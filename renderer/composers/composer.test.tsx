@@ -86,6 +86,19 @@ describe("the request", () => {
     });
   });
 
+  it("to Lyria has the defaults in place of settings that came damaged", async () => {
+    const damaged = { targetDurationSeconds: "45", vocalArrangement: 1, lyricsText: null };
+    const initialDraft = { ...DRAFTS.sample, modelId: "lyria-3.5", lyricsMode: "rap", ...damaged };
+    const props = { initialDraft: initialDraft as never, cloudGenerationEnabled: true };
+    const composer = await openComposer("sample", props, WITH_KEYS);
+    expect(await composer.generate()).toMatchObject({
+      targetDurationSeconds: null,
+      vocalArrangement: "accompanied",
+      lyricsMode: "instrumental",
+      lyricsText: "",
+    });
+  });
+
   it("is sent once for many clicks, and moves nobody who has left", async () => {
     const answer = heldAnswer();
     const props = { initialDraft: DRAFTS.sample };

@@ -7,7 +7,8 @@ import { AppSettingsProvider } from "../app/app-settings";
 import type { VariationView } from "../app/project-views";
 import { DEFAULT_APP_SETTINGS } from "../app/settings-client";
 import { fakeHost, heldAnswer, refusal } from "../app/testing/fake-host";
-import { sampleTake } from "../composers/testing/drafts";
+import { composerNavigationState } from "../composers/navigation-state";
+import { DRAFTS, sampleTake } from "../composers/testing/drafts";
 import { TooltipProvider } from "../ui/tooltip";
 import { GeneratedAudioEditorPage } from "./editor-page";
 
@@ -21,7 +22,7 @@ function item(...takes: Take[]) {
   return { project: { id: "a", title: "Keys", officialVariationId, variations } };
 }
 
-function openEditor(answer: object, search = "") {
+function openEditor(answer: object, search = "", state?: object) {
   const host = fakeHost({
     "GET /api/settings": DEFAULT_APP_SETTINGS,
     "GET /api/models": { models: [] },
@@ -36,7 +37,7 @@ function openEditor(answer: object, search = "") {
     </AppSettingsProvider>
   );
   const router = createMemoryRouter([{ path: "/samples/:sampleId/editor", element }], {
-    initialEntries: [`/samples/a/editor${search}`],
+    initialEntries: [{ pathname: "/samples/a/editor", search, state }],
   });
   render(<RouterProvider router={router} />);
   return { host, router };
@@ -66,6 +67,21 @@ it.each([
 
   await userEvent.click(within(rows[2] as HTMLElement).getByRole("button", { pressed: false }));
   expect(router.state.location.search).toBe(`?variation=take-${order[2]}`);
+});
+
+it("keeps the typed prompt until a finished take is chosen", async () => {
+  const takes = item({ originalPrompt: "old keys" }, { status: "failed" }, { status: "cancelled" });
+  const state = composerNavigationState("sample", "a", DRAFTS.sample, undefined);
+  openEditor(takes, "?variation=take-3", state);
+  const prompt = await screen.findByRole<HTMLTextAreaElement>("textbox");
+  const choose = (ordinal: number) =>
+    userEvent.click(screen.getByRole("img", { name: `Variation ${ordinal}` }));
+
+  await userEvent.type(prompt, ", slower");
+  await choose(2);
+  expect(prompt.value).toBe("warm keys, slower");
+  await choose(1);
+  expect(prompt.value).toBe("old keys");
 });
 
 const BROKEN = { code: "worker_died", message: "It broke." };

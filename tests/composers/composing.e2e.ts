@@ -18,40 +18,47 @@ async function press(control: ReturnType<Page["locator"]>) {
   await control.page().keyboard.press("Enter");
 }
 
-it.each([
+const KINDS = [
   { path: "/samples", list: "samples", field: "Tempo", value: "240", length: "0:04.0" },
   { path: "/sound-fx", list: "soundFx", field: "Duration", value: "3", length: "0:03.0" },
   { path: "/tones", list: "tones", field: "Duration", value: "5", length: "0:05.0" },
-])("leads from a prompt at $path to sound, and to a second take", async (row) => {
+];
+
+it("leads from a prompt to sound, and to a second take, in every library", async () => {
   const app = await launch();
   const ear = await listenTo(app.mainWindow);
-  const page = await visit(app, row.path);
-  await page.getByText("Ready").waitFor();
-  await page.getByRole("textbox", { name: /^Describe/ }).fill("warm marimba in the rain");
-  await button(page, "Generate").dblclick({ delay: 40 });
+  for (const row of KINDS) {
+    // Each visit loads the page anew, so the ear has heard nothing yet.
+    const page = await visit(app, row.path);
+    await page.getByText("Ready").waitFor();
+    await page.getByRole("textbox", { name: /^Describe/ }).fill("warm marimba in the rain");
+    await button(page, "Generate").dblclick({ delay: 40 });
 
-  await page.waitForURL(new RegExp(`${row.path}/[^/]+/editor\\?variation=`));
-  await take(page, 1).getByRole("button", { name: /^Play/ }).click();
-  await expect.poll(ear.highestLevel).toBeGreaterThan(0.02);
-  const firstAddress = page.url();
+    await page.waitForURL(new RegExp(`${row.path}/[^/]+/editor\\?variation=`));
+    await take(page, 1).getByRole("button", { name: /^Play/ }).click();
+    await expect.poll(ear.highestLevel).toBeGreaterThan(0.02);
+    const firstAddress = page.url();
 
-  const number = page.getByRole("spinbutton", { name: row.field });
-  await tabTo(number);
-  await page.keyboard.type(row.value);
-  await press(button(page, "Generate variation"));
-  await take(page, 2).getByText(row.length).waitFor();
-  expect(await take(page, 2).getByRole("button", { pressed: true }).innerText()).toContain("rain");
-  expect(await hasFocus(button(page, "Generate variation"))).toBe(true);
+    const number = page.getByRole("spinbutton", { name: row.field });
+    await tabTo(number);
+    await page.keyboard.type(row.value);
+    await press(button(page, "Generate variation"));
+    await take(page, 2).getByText(row.length).waitFor();
+    expect(await take(page, 2).getByRole("button", { pressed: true }).innerText()).toContain(
+      "rain",
+    );
+    expect(await hasFocus(button(page, "Generate variation"))).toBe(true);
 
-  // Choosing a take brings its recipe back.
-  await take(page, 1).locator("[aria-pressed]").click();
-  await page.waitForURL(firstAddress);
-  await expect.poll(() => number.inputValue()).not.toBe(row.value);
+    // Choosing a take brings its recipe back.
+    await take(page, 1).locator("[aria-pressed]").click();
+    await page.waitForURL(firstAddress);
+    await expect.poll(() => number.inputValue()).not.toBe(row.value);
 
-  const library = await app.api.get<Record<string, unknown[]>>(`/api${row.path}`);
-  expect(library[row.list]).toMatchObject([{ variationCount: 2 }]);
+    const library = await app.api.get<Record<string, unknown[]>>(`/api${row.path}`);
+    expect(library[row.list]).toMatchObject([{ variationCount: 2 }]);
+  }
   expect(app.log()).not.toMatch(/ ERROR /);
-});
+}, 360_000);
 
 it("carries the form to the full editor, where a take is stopped, retried and renamed", async () => {
   const app = await launch();
@@ -110,7 +117,7 @@ it("says what to install, and finds a model that was installed meanwhile", async
   const app = await launch();
   for (const id of await installedAudioModels(app)) await app.api.delete(`/api/models/${id}`);
 
-  for (const path of ["/samples", "/sound-fx", "/tones"]) {
+  for (const { path } of KINDS) {
     const page = await visit(app, path);
     await page.getByRole("textbox", { name: /^Describe/ }).fill("rain");
     await page.getByText(/^Install .* in Models to generate/).waitFor();

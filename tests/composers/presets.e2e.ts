@@ -98,6 +98,8 @@ it("asks once about a changed preset on every way out, and does what is answered
   await visit(app, "/samples");
   const form = composerOf(app);
   const { page } = form;
+  // A browser without a graphics card takes a second for each of these many dialogs to fade.
+  await page.emulateMedia({ reducedMotion: "reduce" });
   const openEditor = () => page.getByRole("link", { name: "Open full editor" }).click();
   await openEditor();
   await form.prompt.fill("other");
