@@ -21,6 +21,14 @@ export const fetchVariationAudio = assetFetcher("audio", (response) => response.
 export const fetchVariationAudioBytes = assetFetcher("audio", (response) => response.arrayBuffer());
 export const fetchVariationPeaks = assetFetcher("peaks", (response) => response.arrayBuffer());
 
+/** Whether a fetch failed because the host was away, and not for something about the file. */
+export function isHostAwayError(error: unknown) {
+  // A TypeError is how `fetch` says that no answer came.
+  return error instanceof TypeError || error instanceof InterruptedAssetError;
+}
+
+class InterruptedAssetError extends Error {}
+
 function assetFetcher<Body>(asset: VariationAsset, read: (response: Response) => Promise<Body>) {
   return async (
     kind: GeneratedAudioProjectKind,
@@ -32,13 +40,16 @@ function assetFetcher<Body>(asset: VariationAsset, read: (response: Response) =>
     const path = variationAssetPath(kind, projectId, variationId, asset, revision);
     const response = await apiFetch(path, { signal });
     const { ok, status, headers } = response;
-    if (!ok) throw new Error(`Failed to fetch variation ${asset} (${status})`);
+    if (!ok) {
+      const Failure = status === 503 ? InterruptedAssetError : Error;
+      throw new Failure(`Failed to fetch variation ${asset} (${status})`);
+    }
     try {
       return await read(response);
     } catch (cause) {
       if (isAbortError(cause)) throw cause;
       const length = headers.get("Content-Length") ?? "unknown";
-      throw new Error(
+      throw new InterruptedAssetError(
         `Variation ${asset} transfer failed after ${status} (expected ${length} bytes)`,
         { cause },
       );

@@ -6,6 +6,9 @@ import { toProjectSummary } from "../app/project-views";
 import { sampleSummary } from "../app/testing/api-projects";
 import { fakeHost, heldAnswer, refusal } from "../app/testing/fake-host";
 import { passTime, stopTime } from "../app/testing/pass-time";
+import { PersistentPreviewContext } from "../playback/persistent-preview";
+import { createPersistentPreviewStore } from "../playback/preview-store";
+import { fakeNowPlaying } from "../playback/testing/fake-now-playing";
 import { Creations } from "./generated-library";
 import { GeneratedAudioLibraryCard } from "./library-card";
 import { libraryCardItemsFromProjects } from "./library-card-items";
@@ -106,6 +109,26 @@ it("hides an item while it is being deleted, and brings it back when the host re
   expect(screen.getByRole("alert").textContent).toBe("Stop the generation first.");
   await passTime(2000);
   expect(titles()).toEqual(["Kick", "Keys", "Pad"]);
+});
+
+it("closes the player on an item that was started while it was being deleted", async () => {
+  const deletion = heldAnswer<object>();
+  fakeHost({ [LIST]: { samples: SAMPLES }, "DELETE /api/samples/Keys": deletion.wait });
+  const store = createPersistentPreviewStore(fakeNowPlaying());
+  await show(() => (
+    <PersistentPreviewContext value={store}>
+      <Samples />
+    </PersistentPreviewContext>
+  ));
+  await choose("Keys", "Delete");
+  press("Delete sample");
+  await passTime();
+  press("Play Keys");
+  expect(store.getSnapshot().track?.title).toBe("Keys");
+
+  deletion.give({ deleted: true });
+  await passTime();
+  expect(store.getSnapshot().track).toBeNull();
 });
 
 it("copies a prompt, and says so only when it was copied", async () => {

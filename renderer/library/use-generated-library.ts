@@ -60,10 +60,11 @@ export function useGeneratedLibrary(kind: GeneratedAudioProjectKind) {
     removedIds.current.add(id);
     setDeletingId(id);
     accept({ ...latest.current, error: null });
-    const playing = player?.getSnapshot().track;
-    if (playing?.projectKind === kind && playing.projectId === projectId) player?.close();
+    closePlayerOf(projectId);
     try {
       await generatedAudioProjectApi(kind).deleteProject(projectId);
+      // Its card could still be played while the host was at work.
+      closePlayerOf(projectId);
       accept({ ...latest.current, items: latest.current.items.filter((item) => item.id !== id) });
     } catch (failure) {
       removedIds.current.delete(id);
@@ -71,6 +72,11 @@ export function useGeneratedLibrary(kind: GeneratedAudioProjectKind) {
     } finally {
       setDeletingId(null);
     }
+  }
+
+  function closePlayerOf(projectId: string) {
+    const playing = player?.getSnapshot().track;
+    if (playing?.projectKind === kind && playing.projectId === projectId) player?.close();
   }
 
   return { ...library, deletingId, deleteItem };

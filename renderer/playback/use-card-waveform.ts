@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useState } from "react";
 import { errorMessage } from "../../shared/errors";
 import type { PeakStore } from "../../shared/peak-store";
+import { isHostAwayError } from "../app/variation-assets";
 import { useAppThemeId, useIsDarkTheme } from "../theme/theme-context";
 import { formatPlaybackTime } from "./playback-time";
 import type { PreviewTrack } from "./preview-track";
@@ -87,35 +88,44 @@ function useTrimBounds({ sourceSampleRateHz, sourceFrameCount, trim }: PreviewTr
   }, [sourceSampleRateHz, sourceFrameCount, startFrame, endFrame]);
 }
 
-function useDrawing(track: PreviewTrack, element: HTMLElement | null, urgent: boolean) {
+const RETRY_PAUSE_MS = 2000;
+
+function useDrawing(track: PreviewTrack, element: HTMLElement | null, docked: boolean) {
   const [drawing, setDrawing] = useState<{ view: WaveformView; peaks: PeakStore } | null>(null);
   const [loadError, setLoadError] = useState<string | null>(null);
   const loadPeaks = useEffectEvent((signal: AbortSignal) =>
-    loadTrackPeaks(track, { signal, urgent }),
+    loadTrackPeaks(track, { signal, urgent: docked }),
   );
 
   useEffect(() => {
     if (!element) return;
     const request = new AbortController();
     let view: WaveformView | undefined;
+    let retry: ReturnType<typeof setTimeout> | undefined;
+    const load = () =>
+      loadPeaks(request.signal).then(
+        (peaks) => {
+          if (request.signal.aborted) return;
+          view = new WaveformView(element);
+          setDrawing({ view, peaks });
+          setLoadError(null);
+        },
+        (error) => {
+          if (request.signal.aborted) return;
+          setLoadError(errorMessage(error, "Failed to load generated audio."));
+          // The bar stays failed until the next press, which makes a new card.
+          if (!docked && isHostAwayError(error)) retry = setTimeout(load, RETRY_PAUSE_MS);
+        },
+      );
     setLoadError(null);
-    loadPeaks(request.signal).then(
-      (peaks) => {
-        if (request.signal.aborted) return;
-        view = new WaveformView(element);
-        setDrawing({ view, peaks });
-      },
-      (error) => {
-        if (request.signal.aborted) return;
-        setLoadError(errorMessage(error, "Failed to load generated audio."));
-      },
-    );
+    void load();
     return () => {
       request.abort();
+      clearTimeout(retry);
       view?.destroy();
       setDrawing(null);
     };
-  }, [element]);
+  }, [element, docked]);
 
   return { drawing, loadError };
 }

@@ -2,7 +2,8 @@ import { fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { StrictMode } from "react";
 import { beforeEach, expect, it, vi } from "vitest";
 import { encodeAudiowaveformHeader } from "../../shared/audiowaveform";
-import { fakeHost } from "../app/testing/fake-host";
+import { fakeHost, refusal } from "../app/testing/fake-host";
+import { passTime, stopTime } from "../app/testing/pass-time";
 import { PersistentPreviewContext } from "./persistent-preview";
 import { createPersistentPreviewStore } from "./preview-store";
 import { fakeNowPlaying } from "./testing/fake-now-playing";
@@ -147,3 +148,28 @@ it("says what is wrong with one card's trim or peaks, and leaves the others alon
   await screen.findByText("The precomputed waveform sample rate does not match the audio.");
   await readySlider("snare");
 });
+
+it.each([
+  { trouble: "no answer", heals: true, answer: () => Promise.reject(new TypeError("No network")) },
+  { trouble: "a host that is not ready", heals: true, answer: () => refusal(503, "Not now.") },
+  { trouble: "a broken transfer", heals: true, answer: () => new Response(brokenStream()) },
+  { trouble: "missing peaks", heals: false, answer: () => refusal(404, "Not found") },
+  { trouble: "damaged peaks", heals: false, answer: () => peaksFile(44_100) },
+])("asks for its peaks again after $trouble: $heals", async ({ answer, heals }) => {
+  stopTime();
+  host.answers[route("kick", "peaks")] = answer;
+  render(<GeneratedAudioWaveformCard {...kick} />);
+  await passTime();
+  await passTime(5000);
+  screen.getByRole("alert");
+
+  host.answers[route("kick", "peaks")] = () => peaksFile();
+  await passTime(2000);
+  expect(screen.queryAllByRole("alert")).toHaveLength(heals ? 0 : 1);
+  expect(document.querySelectorAll("canvas")).toHaveLength(heals ? 1 : 0);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+function brokenStream() {
+  return new ReadableStream({ pull: (stream) => stream.error(new TypeError("Connection lost")) });
+}
