@@ -6,7 +6,7 @@ import { emitCancellable } from "./events";
 import { ChromiumMenu, menuEvents } from "./menu";
 import { colorScheme } from "./native-theme";
 import type { WindowMessage } from "./page/messages";
-import type { Surface } from "./surface";
+import { Surface } from "./surface";
 import { switches } from "./switches";
 import { ChromiumWebContents } from "./web-contents";
 import { windowList } from "./window-list";
@@ -35,9 +35,15 @@ export class ChromiumWindow extends EventEmitter implements BrowserWindow {
       this.webContents.on(name, () => this.emit(name));
     menuEvents.on("changed", this.#sendMenu);
 
+    // A place that was worked out from a guess at the screen is worth less than the centre.
+    const bounds = Surface.hasSeenWorkArea ? options : { width, height };
     this.withSurface((surface) => {
-      surface.place(options);
-      surface.page.once("detached", () => this.destroy());
+      surface.place(bounds);
+      // The browser closes a loading or crashed page without asking: too late to cancel, but said.
+      surface.page.once("detached", () => {
+        this.close();
+        this.destroy();
+      });
       if (!switches.headless) guardCloseButton(surface, () => this.close());
       if (show) windowList.noteFocus(this);
     });

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type { ProcessGone, Rectangle } from "../shell";
 import { BrowserProcess } from "./browser-process";
 import { getPath, installation } from "./locations";
-import { Surface } from "./surface";
+import { OPEN_TIMEOUT_MS, Surface } from "./surface";
 import { switches } from "./switches";
 
 interface TargetInfo {
@@ -17,21 +17,19 @@ interface TargetInfo {
 export type Size = Pick<Rectangle, "width" | "height">;
 
 const FIRST_WINDOW: Size = { width: 1200, height: 800 };
-const OPEN_TIMEOUT_MS = 60_000;
 
 /** Hands out blank windows. Starts the browser when one is needed, and again if it has gone. */
 class Browser extends EventEmitter<{ crashed: [ProcessGone] }> {
   #starting: Promise<BrowserProcess> | undefined;
   #running: BrowserProcess | undefined;
-  #spare: Promise<Surface> | undefined;
+  #spare: Promise<Surface | undefined> | undefined;
   #refusesPermissions = false;
   #closing = false;
 
   /** Starts the browser with the window that the first caller of `openSurface` will get. */
   async warmUp() {
-    this.#spare = this.#open(FIRST_WINDOW);
-    // Whoever takes the window hears of its failure.
-    this.#spare.catch(() => {});
+    // The user may close it early. Whoever wants a window then tries anew, and hears of a failure.
+    this.#spare = this.#open(FIRST_WINDOW).catch(() => undefined);
     await this.#starting?.catch(() => {});
   }
 
@@ -73,7 +71,13 @@ class Browser extends EventEmitter<{ crashed: [ProcessGone] }> {
     // Without a display there are no browser controls to avoid, and asking is much quicker.
     else if (wasRunning)
       running.connection.root.tell("Target.createTarget", { url, newWindow: true });
-    return Surface.attach(running.connection, await findTarget(running, mark));
+    try {
+      return await Surface.attach(running.connection, await findTarget(running, mark));
+    } catch (error) {
+      // The browser ends with its last window, and may have been on its way out when we asked.
+      if (wasRunning && running.connection.root.isDetached) return this.#open({ width, height });
+      throw error;
+    }
   }
 
   async #start(firstWindowFlags: string[]) {

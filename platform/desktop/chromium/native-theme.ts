@@ -15,10 +15,6 @@ class ColorScheme extends EventEmitter implements NativeTheme {
     this.emit("updated");
   }
 
-  get isSystemDark() {
-    return this.#isSystemDark;
-  }
-
   get shouldUseDarkColors() {
     return this.#source === "system" ? this.#isSystemDark : this.#source === "dark";
   }

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from "node:timers/promises";
 import type { Rectangle } from "../shell";
 import type { DevToolsConnection, DevToolsSession } from "./devtools-connection";
 import { colorScheme } from "./native-theme";
@@ -10,10 +11,17 @@ interface Evaluation<Value> {
   exceptionDetails?: { text: string; exception?: { description?: string } };
 }
 
+interface Surroundings {
+  area: Rectangle;
+  isDark: boolean;
+}
+
+export const OPEN_TIMEOUT_MS = 60_000;
+
 /** The primary display less menu bar and Dock. A guess until the first window has seen it. */
 export const workArea: Rectangle = { x: 0, y: 0, width: 1440, height: 900 };
 
-const READ_SURROUNDINGS = `({
+const READ_SURROUNDINGS = `location.protocol === "data:" && document.readyState === "complete" && ({
   area: {
     x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight,
   },
@@ -22,17 +30,17 @@ const READ_SURROUNDINGS = `({
 
 /** One window of the browser with its page: an application window or one of the shell's panels. */
 export class Surface {
+  static hasSeenWorkArea = false;
+
   static async attach(connection: DevToolsConnection, targetId: string) {
     const [page, { windowId }] = await Promise.all([
       connection.attach(targetId),
       connection.root.send<{ windowId: number }>("Browser.getWindowForTarget", { targetId }),
     ]);
     const surface = new Surface(connection.root, page, targetId, windowId);
-    const { area, isDark } = await surface
-      .evaluate<{ area: Rectangle; isDark: boolean }>(READ_SURROUNDINGS)
-      // The blank page may be just arriving; the next window will look again.
-      .catch(() => ({ area: workArea, isDark: colorScheme.isSystemDark }));
+    const { area, isDark } = await surface.#readSurroundings();
     Object.assign(workArea, area);
+    Surface.hasSeenWorkArea = true;
     colorScheme.noteSystemScheme(isDark);
     surface.#followColorScheme();
     return surface;
@@ -88,6 +96,17 @@ export class Surface {
   /** Ends a hung page too. */
   close() {
     this.root.tell("Target.closeTarget", { targetId: this.targetId });
+  }
+
+  /** Waits for the blank page, whose arrival would wipe out whatever was drawn before it. */
+  async #readSurroundings() {
+    const deadline = performance.now() + OPEN_TIMEOUT_MS;
+    while (!this.page.isDetached && performance.now() < deadline) {
+      const seen = await this.evaluate<Surroundings | false>(READ_SURROUNDINGS).catch(() => {});
+      if (seen) return seen;
+      await delay(5);
+    }
+    throw new Error("The browser's window shows no page.");
   }
 
   #followColorScheme() {

@@ -18,6 +18,7 @@ export type HostMessage =
   | { kind: "event"; channel: string; args: unknown[] }
   | { kind: "menu"; menus: MenuEntry[] }
   | { kind: "title"; title: string }
+  | { kind: "panel"; id: string; isAttached: boolean }
   | { kind: "copy"; text: string };
 
 /** A separator has no label. */

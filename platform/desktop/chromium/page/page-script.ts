@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { createBridge } from "./create-bridge";
+import { installInputBlock } from "./input-block";
 import { installMenuPopup } from "./menu-popup";
 import type { HostMessage, PageChannel } from "./messages";
 import { installWindowBehaviour } from "./window-behaviour";
@@ -15,6 +16,7 @@ export function pageScript(bridgeSource: string): string {
   return `(() => {
     const channel = (${openChannel})("${BINDING_NAME}", "${RECEIVER_NAME}");
     if (!channel) return;
+    (${installInputBlock})(channel);
     (${installMenuPopup})(channel);
     (${installWindowBehaviour})(channel);
     ((desktopBridge) => {\n${bridgeSource}\n})((${createBridge})(channel));

@@ -33,10 +33,10 @@ export function installWindowBehaviour({ post, on }: PageChannel) {
     if (!isText) event.preventDefault();
   });
   addEventListener("keydown", (event) => {
-    const isCommand = (event.ctrlKey || event.metaKey) && !event.altKey;
-    if (event.key === "F5" || (isCommand && /^[jnoprstuw]$/i.test(event.key))) {
-      event.preventDefault();
-    }
+    const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
+    const isCommand = (ctrlKey || metaKey) && !altKey && /^[jnoprstuw]$/i.test(key);
+    const opensBrowserPage = ctrlKey && (key === "h" || (shiftKey && key === "Delete"));
+    if (isCommand || opensBrowserPage || key === "F1" || key === "F5") event.preventDefault();
   });
   for (const type of ["dragover", "drop"] as const) {
     addEventListener(type, (event) => {

@@ -1,5 +1,7 @@
 import type { BaseWindow, Rectangle } from "../../shell";
 import { browser, type Size } from "../browser";
+import type { ChromiumWindow } from "../browser-window";
+import type { WindowMessage } from "../page/messages";
 import type { Surface } from "../surface";
 import { windowList } from "../window-list";
 import { PANEL_STYLE } from "./panel-style";
@@ -40,25 +42,14 @@ export class Panel {
     const surface = await browser.openSurface(options);
     surface.place(options);
     const parent = windowList.all().find(({ id }) => id === options.parent?.id);
-    if (parent) {
-      // Attached to a window: that one takes no input meanwhile, and takes the panel with it.
-      const ignoreInput = (ignore: boolean) =>
-        parent.withSurface(({ page }) => page.tell("Input.setIgnoreInputEvents", { ignore }));
-      const close = () => surface.close();
-      ignoreInput(true);
-      parent.once("closed", close);
-      surface.page.once("detached", () => {
-        parent.off("closed", close);
-        ignoreInput(false);
-        parent.focus();
-      });
-    } else if (options.parent) surface.close();
-    return new Panel(surface, options);
+    if (options.parent && !parent) surface.close();
+    return new Panel(surface, options, parent && attach(surface, parent));
   }
 
   private constructor(
     private readonly surface: Surface,
     private readonly options: PanelOptions,
+    private readonly detach?: () => void,
   ) {}
 
   /** Answers nothing when the user pressed Escape or the panel was closed. */
@@ -77,8 +68,28 @@ export class Panel {
   }
 
   close() {
+    this.detach?.();
     this.surface.close();
   }
+}
+
+/**
+ * The window takes no input, stays behind the panel, and takes it along when it closes. Gives the
+ * function that ends this.
+ */
+function attach(panel: Surface, parent: ChromiumWindow) {
+  const page = parent.webContents;
+  const stayInFront = ({ kind }: WindowMessage) => kind === "focus" && panel.bringToFront();
+  const close = () => panel.close();
+  page.deliver({ kind: "panel", id: panel.targetId, isAttached: true });
+  page.on("window-message", stayInFront);
+  parent.once("closed", close);
+  panel.page.once("detached", () => parent.focus());
+  return () => {
+    page.deliver({ kind: "panel", id: panel.targetId, isAttached: false });
+    page.off("window-message", stayInFront);
+    parent.off("closed", close);
+  };
 }
 
 /** Runs in the panel. */
