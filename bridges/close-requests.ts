@@ -25,7 +25,7 @@ export function answerLeaveRequests(): (handler: MainWindowLeaveHandler) => Unsu
 
   subscribe(CHANNELS.leaveRequested, async (requestId, intent) => {
     if (!isRequestId(requestId) || (intent !== "window" && intent !== "quit")) return;
-    // The host repeats its request when a document has loaded, which may have heard it already.
+    // The host repeats its request until it is answered, and the page is asked only once.
     if (requestId === lastRequestId) return;
     lastRequestId = requestId;
     ipcRenderer.send(CHANNELS.leaveDecision, requestId, await mayLeave(intent));

@@ -8,6 +8,8 @@ import { Lifetime } from "./frame/lifetime";
 import { hasLivePage } from "./frame/send-to-window";
 import type { BridgeContext } from "./frame/trusted-renderers";
 
+const REPEAT_REQUEST_MS = 2000;
+
 const mainWindowCloseAllowed = new WeakSet<BrowserWindow>();
 const mainWindowUnresponsive = new WeakSet<BrowserWindow>();
 const mainWindowClosePending = new WeakSet<BrowserWindow>();
@@ -107,6 +109,8 @@ export async function awaitMainWindowLeaveDecision(
     page.on("render-process-gone", allow);
     // A document that was loading, or that replaced the one we asked, has not heard the request.
     page.on("did-finish-load", sendRequest);
+    // A hang only shows when a message goes unheard, and the page may hang after it has heard ours.
+    subscriptions.interval(sendRequest, REPEAT_REQUEST_MS);
     subscriptions.add(() => {
       ipc.removeListener(CHANNELS.leaveDecision, hearDecision);
       window.off("closed", allow);

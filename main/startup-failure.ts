@@ -1,5 +1,6 @@
 import { app, dialog } from "#desktop";
 import { errorMessage } from "../shared/errors";
+import { installDevelopmentTerminationHandlers } from "./development";
 import { reportDiagnosticError } from "./frame/diagnostics";
 import { shutdownUntilSafe } from "./shutdown";
 import { StartupCancelledError, startupLifecycle } from "./startup-lifecycle";
@@ -12,7 +13,9 @@ export async function abandonStartup(error: unknown, { interactive }: { interact
   console.error("Tolmira startup failed", error);
   await shutdownUntilSafe("Tolmira startup cleanup failed");
   if (interactive && !userIsQuitting) {
+    // The safe quit would wait for this very start-up, and so for the box.
     app.on("before-quit", () => app.exit(1));
+    if (!app.isPackaged) installDevelopmentTerminationHandlers(process, () => app.exit(1));
     await showFailureBox(error).catch((boxError) =>
       reportDiagnosticError("Showing the startup failure", boxError),
     );

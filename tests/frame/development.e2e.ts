@@ -35,11 +35,11 @@ it("lets the page server's pages call the API, and quits on a signal without ask
   expect(await app.quit()).toBe(0);
 });
 
-it("says why when its page doesn't load", async () => {
+it("says why when its page doesn't load, and ends on a signal although the box is open", async () => {
   const { app } = await unpackaged((request) => request.destroy());
   await app.spawn();
-  expect(await app.answerBox("Quit")).toContain("loading 'http://127.0.0.1:");
-  expect(await app.process.exited).toBe(1);
+  await (await app.panel("message")).getByText("loading 'http://127.0.0.1:").waitFor();
+  expect(await app.quit()).toBe(1);
 });
 
 it("just quits when its window is closed while the page still loads", async () => {

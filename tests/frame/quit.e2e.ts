@@ -49,7 +49,9 @@ it("asks again when the page loads anew before it has answered", async () => {
 
 it("lets the user force a hung page, or keep it", async () => {
   const app = await launch();
-  await answerLeaveRequests(app.mainWindow, "() => { for (;;); }");
+  // As a page would that hangs while it draws its question.
+  const hangSoon = "() => new Promise(() => setTimeout(() => { for (;;); }, 100))";
+  await answerLeaveRequests(app.mainWindow, hangSoon);
 
   app.process.signal("SIGTERM");
   expect(await app.answerBox("Cancel")).toContain("cannot check for unsaved preset changes");
