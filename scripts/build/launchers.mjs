@@ -1,5 +1,7 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { lstatSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, relative } from "node:path";
+
+const HEAD = '#!/bin/sh\nhere=$(cd "$(dirname "$0")" && pwd -P)';
 
 /**
  * Writes a shell script that becomes `node <script>`: whoever starts it holds the pid of the
@@ -12,8 +14,7 @@ export function writeLauncher(path, script, pathVariables = {}) {
   const beside = (/** @type {string} */ target) =>
     `"$here"/${quote(relative(dirname(path), target))}`;
   const lines = [
-    "#!/bin/sh",
-    'here=$(cd "$(dirname "$0")" && pwd -P)',
+    HEAD,
     // An application started from the Finder has no Node on its PATH.
     `node=${quote(process.execPath)}`,
     '[ -x "$node" ] || node=node',
@@ -22,6 +23,12 @@ export function writeLauncher(path, script, pathVariables = {}) {
   ];
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, `${lines.join("\n")}\n`, { mode: 0o755 });
+}
+
+/** Whether something other than one of our launchers lies at the path. */
+export function isForeignProgram(/** @type {string} */ path) {
+  const found = lstatSync(path, { throwIfNoEntry: false });
+  return found !== undefined && !(found.isFile() && readFileSync(path, "utf8").startsWith(HEAD));
 }
 
 function quote(/** @type {string} */ text) {

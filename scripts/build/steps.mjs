@@ -1,7 +1,7 @@
 import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fingerprint } from "./fingerprint.mjs";
-import { writeLauncher } from "./launchers.mjs";
+import { isForeignProgram, writeLauncher } from "./launchers.mjs";
 import {
   CONTENTS,
   DIST,
@@ -65,7 +65,11 @@ export function builtStamp(/** @type {StepName} */ name) {
 /** Lays the helper programs where an unpackaged run looks for them. */
 export function linkDevelopmentPrograms() {
   for (const { path, developmentPath } of PROGRAMS) {
-    if (developmentPath) writeLauncher(fromRoot(developmentPath), join(RESOURCES, `${path}.mjs`));
+    const launcher = developmentPath && fromRoot(developmentPath);
+    // A real program keeps its place. The one in a Python environment links to the system's own.
+    if (launcher && !isForeignProgram(launcher)) {
+      writeLauncher(launcher, join(RESOURCES, `${path}.mjs`));
+    }
   }
 }
 
