@@ -43,7 +43,7 @@ export function AreaHeading({ area }: { area: LibraryArea }) {
         {area.eyebrow}
       </p>
       <h1 className="mt-3 font-semibold text-4xl tracking-[-0.03em]">{area.title}</h1>
-      <p className="mt-2 max-w-3xl text-[0.9375rem]/6">{area.description}</p>
+      <p className="mt-2 max-w-4xl text-pretty text-[0.9375rem]/6">{area.description}</p>
     </div>
   );
 }

@@ -23,6 +23,7 @@ import { formatPlaybackTime } from "./playback-time";
 import type { PersistentPreviewStore } from "./preview-store";
 import { type PreviewTrack, trimSeconds } from "./preview-track";
 import { subscribeSpaceShortcut } from "./space-shortcut";
+import { useBarFocus } from "./use-bar-focus";
 import { useBarSlide } from "./use-bar-slide";
 
 export interface AudioPreviewBarProps {
@@ -78,7 +79,7 @@ function Bar({
     onHidden(): void;
   }) {
   const barRef = useRef<HTMLElement>(null);
-  const cameFrom = useRef<HTMLElement | null>(null);
+  const { handFocusBack, ...focusHandlers } = useBarFocus(barRef, state.session);
   useBarSlide({ layoutRef, barRef, shown, onHidden });
   const { projectKind, projectId, variationId, title } = track;
   const editorPath = generatedAudioEditorPath(projectKind, projectId, variationId);
@@ -91,8 +92,7 @@ function Bar({
   }
 
   function close() {
-    const page = document.querySelector<HTMLElement>("[data-slot=page-scroll-area]");
-    (cameFrom.current?.isConnected ? cameFrom.current : page)?.focus({ preventScroll: true });
+    handFocusBack();
     store.close();
   }
 
@@ -103,11 +103,7 @@ function Bar({
       aria-keyshortcuts="Space"
       aria-hidden={!shown || undefined}
       inert={!shown}
-      onFocus={({ currentTarget, relatedTarget }) => {
-        if (relatedTarget instanceof HTMLElement && !currentTarget.contains(relatedTarget)) {
-          cameFrom.current = relatedTarget;
-        }
-      }}
+      {...focusHandlers}
       className={cn(
         KIND_THEME_AREA_CLASSES[projectKind],
         "fixed inset-x-0 bottom-0 z-30 flex min-h-18 translate-y-[calc((1-var(--audio-preview-progress,0))*100%)] items-center gap-3 border-t bg-card py-2 pr-5 pl-4.5 text-card-foreground md:gap-6",

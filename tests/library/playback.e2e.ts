@@ -131,9 +131,10 @@ it("says why a sound cannot be played, and tries afresh at the next press", asyn
   await bar.getByRole("alert").waitFor();
   expect(await page.locator("[data-slot=spinner]").count()).toBe(0);
 
-  await press(page, "Play Steps");
+  await bar.getByRole("button", { name: "Play Steps" }).press("Enter");
   await expect.poll(ear.pitch).toBe(400);
   expect(await bar.getByRole("alert").count()).toBe(0);
+  expect(await hasFocus(bar.getByRole("button", { name: "Pause Steps" }))).toBe(true);
 });
 
 it("deletes what is playing, by keyboard alone and with reduced motion", async () => {
