@@ -10,6 +10,10 @@ export interface EngineOptions extends PGliteOptions {
   onCrash?: (error: Error) => void;
 }
 
+// The engine clears all of its page cache as it starts, and the default of 128 MB made that half of
+// the time it takes to open. The system's own file cache stands behind this one.
+const PAGE_CACHE = "16MB";
+
 // Anchored, because the log also quotes the user's text: later in a line, or in an indented one.
 const FATAL_LOG_LINE = /^[\d-]+ [\d:.]+ \S+ \[\d+\] (?:FATAL|PANIC): +(.+)/;
 
@@ -24,9 +28,14 @@ export class Engine extends PGlite {
   /** Why the engine gave up, in its own words. What it throws then says no more than "Aborted()". */
   fatalReason?: string;
 
-  constructor({ onCrash, ...options }: EngineOptions = {}) {
+  constructor({
+    onCrash,
+    startParams = PGlite.defaultStartParams,
+    ...options
+  }: EngineOptions = {}) {
     super({
       ...options,
+      startParams: [...startParams, "-c", `shared_buffers=${PAGE_CACHE}`],
       extensions: { vector },
       onStderr: (line) => {
         const reason = FATAL_LOG_LINE.exec(line)?.[1];
