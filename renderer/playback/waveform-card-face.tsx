@@ -67,6 +67,8 @@ export function WaveformCardFace({
         onClick={disabled ? undefined : onToggle}
         className={cn(
           KIND_THEME_AREA_CLASSES[track.projectKind],
+          // A press that began on the spinner would be lost when the spinner goes before it ends.
+          "*:pointer-events-none",
           "grid size-10 shrink-0 place-items-center rounded-pill bg-(color:--owner-action-background) bg-(image:--owner-surface-image) text-(color:--owner-action-foreground) transition-[scale,filter,background-color] *:col-start-1 *:row-start-1 enabled:active:scale-95 enabled:hover:scale-105 enabled:hover:bg-(color:--owner-action-hover-background) enabled:hover:brightness-(--owner-action-hover-brightness) disabled:opacity-40",
         )}
       >

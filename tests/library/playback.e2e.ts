@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import type { Page, Route } from "playwright-core";
 import { expect, it } from "vitest";
 import { REQUESTS } from "../../main/generated-audio/testing/requests";
 import { GENERATED_AUDIO_COLLECTIONS } from "../../shared/generated-audio";
@@ -135,6 +135,25 @@ it("says why a sound cannot be played, and tries afresh at the next press", asyn
   await expect.poll(ear.pitch).toBe(400);
   expect(await bar.getByRole("alert").count()).toBe(0);
   expect(await hasFocus(bar.getByRole("button", { name: "Pause Steps" }))).toBe(true);
+});
+
+it("takes a press during which the waveform arrives", async () => {
+  const { app, page, bar } = await openLibrary(trimmed("Stab", 1));
+  const peaks = new Promise<Route>(
+    (resolve) => void page.route("**/peaks?*", resolve, { times: 1 }),
+  );
+  await visit(app, "/samples");
+  const play = page.getByRole("button", { name: "Play Stab" });
+  await play.scrollIntoViewIfNeeded();
+  const spinner = play.locator("[data-slot=spinner]");
+  await spinner.waitFor();
+  await play.hover();
+
+  await page.mouse.down();
+  await (await peaks).continue();
+  await spinner.waitFor({ state: "detached" });
+  await page.mouse.up();
+  await expect.poll(() => bar.count()).toBe(1);
 });
 
 it("deletes what is playing, by keyboard alone and with reduced motion", async () => {
