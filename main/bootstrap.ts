@@ -2,7 +2,7 @@
 // in the bundle, the MCP helper. Each role loads its modules only once it is chosen.
 import { app } from "#desktop";
 import { errorMessage } from "../shared/errors";
-import { configureConnectorIdentity } from "./application-identity";
+import { configureConnectorIdentity } from "./frame/application-identity";
 import { desktopExecutableForMcp, mcpExecutableForDesktop } from "./mcp/executables";
 
 const executable = app.getPath("exe");

@@ -2,10 +2,10 @@
 import { resolve } from "node:path";
 import { app, session } from "#desktop";
 import { errorMessage } from "../shared/errors";
-import { initializeAppTheme } from "./app-theme";
-import { configureApplicationIdentity } from "./application-identity";
+import { initializeAppTheme } from "./services/app-theme";
+import { configureApplicationIdentity } from "./frame/application-identity";
 import { reconcileTolmiraProjectStorage } from "./collections/project-storage";
-import { initDatabase } from "./database";
+import { initDatabase } from "./db/database";
 import {
   applyDevelopmentDockIcon,
   developmentRendererUrl,
@@ -13,9 +13,9 @@ import {
 } from "./development";
 import { applicationState, liveMainWindow } from "./frame/application-state";
 import { reportDiagnosticError } from "./frame/diagnostics";
-import { registerIpcHandlers } from "./frame/ipc-handlers";
+import { registerIpcHandlers } from "./ipc/ipc-handlers";
 import { initializeFileLogging } from "./frame/logging";
-import { createWindow, openMcpProject, showMainWindow } from "./frame/main-window";
+import { createWindow, openMcpProject, showMainWindow } from "./windows/main-window";
 import { startRuntimeDiagnostics } from "./frame/runtime-diagnostics";
 import { createServer } from "./frame/server";
 import { REGISTERED_KINDS } from "./generated-audio/registered-kinds";
@@ -24,7 +24,7 @@ import { startSidecar } from "./inference/sidecar/supervisor";
 import { migrateLegacyVorelBanksAtStartup } from "./instruments/vorel-banks";
 import { reconcileLibraryStorageRelocation } from "./library/storage-location";
 import { createMcpRuntime } from "./mcp/runtime";
-import { initializeOnboarding, onboardingCompleted } from "./models/onboarding";
+import { initializeOnboarding, onboardingCompleted } from "./upkeep/onboarding";
 import { startNativeNotifications } from "./native/system-notifications";
 import { interceptQuitRequests, requestQuitApproval, requestSafeQuit } from "./quit";
 import { apiRouters } from "./routes/api-routers";
@@ -34,7 +34,7 @@ import { initializeNotificationSettings } from "./services/notifications";
 import { captureUsage, initializeUsageAnalytics } from "./services/usage-analytics";
 import { abandonStartup } from "./startup-failure";
 import { startupLifecycle } from "./startup-lifecycle";
-import { applyAppearance } from "./storage/appearance";
+import { applyAppearance } from "./windows/appearance";
 import { initSettings } from "./storage/settings";
 
 const version = app.getVersion();

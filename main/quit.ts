@@ -1,7 +1,7 @@
 import { app, dialog } from "#desktop";
 import { applicationState, liveMainWindow } from "./frame/application-state";
 import { reportDiagnosticError } from "./frame/diagnostics";
-import { requestMainRendererLeave } from "./main-window-leave";
+import { requestMainRendererLeave } from "./windows/main-window-leave";
 import { running } from "./running-services";
 import { SafeQuitCoordinator, type SafeQuitPurpose } from "./safe-quit";
 import { prepareShutdown, shutdownApplication } from "./shutdown";

@@ -1,6 +1,6 @@
 import { Router } from "express";
 import { expect, it, vi } from "vitest";
-import { hasDatabaseHandle } from "./database";
+import { hasDatabaseHandle } from "./db/database";
 import { useTestDatabase } from "./db/testing/test-database";
 import { loggedErrors } from "./frame/testing/logged-errors";
 import { running } from "./running-services";

@@ -1,10 +1,10 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { clearProjectImageSelections } from "./collections/project-storage";
-import { closeDatabase, hasDatabaseHandle } from "./database";
+import { closeDatabase, hasDatabaseHandle } from "./db/database";
 import { EXPORTERS } from "./exports/exporters";
 import { applicationState } from "./frame/application-state";
 import { reportDiagnosticError } from "./frame/diagnostics";
-import { secondaryWindows } from "./frame/secondary-windows";
+import { secondaryWindows } from "./windows/secondary-windows";
 import { destroyAllTrustedRenderers } from "./frame/trusted-renderers";
 import { beginInferenceShutdown, shutdownInferenceService } from "./inference/generate-service";
 import { beginLiveInferenceClose, emergencyStopLiveInference } from "./inference/live/live-session";
@@ -12,8 +12,8 @@ import { cancelSidecarStart, stopSidecar } from "./inference/sidecar/supervisor"
 import { forgetInstrumentWindows, openInstrumentWindows } from "./instruments/instrument-windows";
 import { libraryStorageLocation } from "./library/storage-location";
 import { shutdownModelDownloads } from "./models/download-manager";
-import { onboarding } from "./models/onboarding";
-import { modelStorageLocation } from "./models/storage-location";
+import { onboarding } from "./upkeep/onboarding";
+import { modelStorageLocation } from "./upkeep/model-location";
 import { forgetMenuStates } from "./native/menu-state";
 import { running } from "./running-services";
 import { SHUTDOWN_RETRY_MS } from "./safe-quit";

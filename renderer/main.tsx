@@ -2,7 +2,7 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { createBrowserRouter } from "react-router";
 import { RouterProvider } from "react-router/dom";
-import { reportRendererDiagnostic } from "./app/renderer-diagnostics";
+import { reportRendererDiagnostic } from "./api/renderer-diagnostics";
 import { ROUTES } from "./app/routes";
 import { BASE_TOKEN_STYLESHEET } from "./theme/theme-stylesheets";
 

@@ -7,7 +7,7 @@ import type {
   AcceptedVariation,
   GeneratedAudioProjectSummary,
   GeneratedAudioProjectView,
-} from "../shared/generated-audio-views";
+} from "../shared/kinds/generated-audio-views";
 import type { InferenceJobStatus } from "../shared/inference";
 import type { Application } from "./rig/application";
 import { launch } from "./rig/launch";

@@ -1,7 +1,7 @@
 import { is, SQL } from "drizzle-orm";
 import { getTableConfig, PgDialect, type PgTable } from "drizzle-orm/pg-core";
 import { expect, it } from "vitest";
-import { getDb, getPglite } from "../database";
+import { getDb, getPglite } from "./database";
 import * as schema from "./schema";
 import { columnOf, insertWithId } from "./testing/rows";
 import { useTestDatabase } from "./testing/test-database";

@@ -1,6 +1,6 @@
 import type { EventEmitter } from "node:events";
 import { join } from "node:path";
-import { hasErrorCode } from "../storage/storage-errors";
+import { hasErrorCode } from "./storage-errors";
 import { LogFile } from "./log-file";
 import { sanitizeLogArguments } from "./log-redaction";
 

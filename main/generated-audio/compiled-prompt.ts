@@ -1,5 +1,5 @@
 import { InvalidRequestError } from "../../shared/errors";
-import type { PlaybackIntent } from "../../shared/generated-audio-recipes";
+import type { PlaybackIntent } from "../../shared/kinds/generated-audio-recipes";
 
 /** Values by heading, in the order of the prompt. Null and an empty list leave a section out. */
 export type PromptSections = Record<string, string | number | readonly string[] | null>;

@@ -2,7 +2,7 @@ import type { GeneratedAudioProjectKind, GeneratedAudioTagRef } from "../../shar
 import type {
   GeneratedAudioProjectSummary,
   GeneratedAudioVariationView,
-} from "../../shared/generated-audio-views";
+} from "../../shared/kinds/generated-audio-views";
 import type { QwenOperation } from "../../shared/inference";
 import type { LyriaGenerationSettings } from "../../shared/lyria";
 import type { MusicalKey } from "../../shared/musical-keys";

@@ -1,10 +1,10 @@
-import { MUSIC_ADVANCED_FIELDS } from "../../shared/generated-audio-presets";
+import { MUSIC_ADVANCED_FIELDS } from "../../shared/kinds/generated-audio-presets";
 import {
   type AdvancedMusicInput,
   MAX_TEMPO_BPM,
   MIN_TEMPO_BPM,
   type MusicalDirection,
-} from "../../shared/generated-audio-recipes";
+} from "../../shared/kinds/generated-audio-recipes";
 import { musicalKey } from "../../shared/musical-keys";
 import { integerParameter } from "../inference/stable-audio-parameters";
 import { type PromptSections, productionSections } from "./compiled-prompt";

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { and, eq, ne } from "drizzle-orm";
 import type { NewNotification } from "../../shared/notifications";
-import { type Database, getDb } from "../database";
+import { type Database, getDb } from "../db/database";
 import { inferenceJobs as jobs } from "../db/schema";
 import { CANCELLED, insertInferenceJobWithExecutor } from "../inference/job-store";
 import type { InferenceJobOf } from "../inference/jobs/inference-job";

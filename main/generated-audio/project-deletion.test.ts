@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { beforeEach, expect, it, onTestFinished } from "vitest";
-import { getPglite } from "../database";
+import { getPglite } from "../db/database";
 import { useTestDatabase } from "../db/testing/test-database";
 import { deferred } from "../frame/waiting";
 import { withGeneratedArtifactLock } from "../inference/generated-artifact-lock";

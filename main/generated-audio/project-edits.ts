@@ -1,8 +1,8 @@
 import { and, eq, gte } from "drizzle-orm";
 import { MAX_TITLE_LENGTH } from "../../shared/generated-audio";
-import type { TrimCues } from "../../shared/generated-audio-views";
+import type { TrimCues } from "../../shared/kinds/generated-audio-views";
 import { codePointLength, collapseWhitespace } from "../../shared/text";
-import { type Database, getDb } from "../database";
+import { type Database, getDb } from "../db/database";
 import { NOW } from "../inference/jobs/job-rows";
 import type { GeneratedAudioKind, KindTypes } from "./kind";
 import { type KindTexts, projectNotFound, variationNotFound } from "./kind-texts";

@@ -1,9 +1,9 @@
 import { count, desc, eq, getTableColumns, sql } from "drizzle-orm";
 import type { GeneratedAudioTagRef } from "../../shared/generated-audio";
-import type { GeneratedAudioProjectView, VariationAudio } from "../../shared/generated-audio-views";
+import type { GeneratedAudioProjectView, VariationAudio } from "../../shared/kinds/generated-audio-views";
 import { isRecord } from "../../shared/guards";
 import type { InferenceJobStatus } from "../../shared/inference";
-import { getDb } from "../database";
+import { getDb } from "../db/database";
 import { inferenceJobs as jobs, type ProjectTable } from "../db/schema";
 import { isAudioJob } from "../inference/jobs/job-rows";
 import { toPublicInferenceError } from "../inference/jobs/public-job";

@@ -8,7 +8,7 @@ import {
   MAX_RECIPE_TEXT_LENGTH,
   MAX_SEED,
   PLAYBACK_INTENTS,
-} from "../../shared/generated-audio-recipes";
+} from "../../shared/kinds/generated-audio-recipes";
 import { isOneOf } from "../../shared/guards";
 import { codePointLength, collapseWhitespace } from "../../shared/text";
 import { integerParameter } from "../inference/stable-audio-parameters";

@@ -1,6 +1,6 @@
 import { and, between, isNotNull, isNull, or, sql } from "drizzle-orm";
 import { isTerminalInferenceStatus, TERMINAL_INFERENCE_STATUSES } from "../../shared/inference";
-import { getDb } from "../database";
+import { getDb } from "../db/database";
 import { inferenceJobs as jobs } from "../db/schema";
 import { reportDiagnosticError } from "../frame/diagnostics";
 import { getInferenceJob } from "../inference/job-store";

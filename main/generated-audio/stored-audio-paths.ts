@@ -4,7 +4,7 @@ import { GENERATED_AUDIO_COLLECTIONS } from "../../shared/generated-audio";
 import { GENERATIONS_FOLDER } from "../inference/generated-artifacts";
 import { activeLibraryRootAbs } from "../library/storage-root";
 import { pathContains } from "../storage/safe-paths";
-import { unlessAbsent } from "../storage/storage-errors";
+import { unlessAbsent } from "../frame/storage-errors";
 import type { GeneratedAudioKind } from "./kind";
 
 /**

@@ -7,7 +7,7 @@ import {
 } from "../../shared/generated-audio";
 import { isRfcUuid } from "../../shared/guards";
 import { codePointLength, collapseWhitespace } from "../../shared/text";
-import { type Database, getDb } from "../database";
+import { type Database, getDb } from "../db/database";
 import type { ProjectTable, TagAssignmentTable, TagTable } from "../db/schema";
 import { ServiceError } from "../frame/service-error";
 import { JOB_OWNERS } from "../inference/jobs/job-owners";

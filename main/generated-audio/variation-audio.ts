@@ -1,5 +1,5 @@
 import { and, eq, inArray, isNull, or, type SQL } from "drizzle-orm";
-import { type Database, getDb } from "../database";
+import { type Database, getDb } from "../db/database";
 import { inferenceJobs as jobs } from "../db/schema";
 import type { InferenceJob } from "../inference/jobs/inference-job";
 import { NOW } from "../inference/jobs/job-rows";

@@ -1,7 +1,7 @@
 import { and, eq, inArray, type SQL, type SQLWrapper, sql } from "drizzle-orm";
 import { isOneOf } from "../../shared/guards";
 import { type InferenceJobStatus, TERMINAL_RETRY_STATUSES } from "../../shared/inference";
-import { type Database, getDb } from "../database";
+import { type Database, getDb } from "../db/database";
 import { inferenceJobs as jobs } from "../db/schema";
 import { isActiveJob, isAudioJob, LATEST_ATTEMPT_FIRST } from "../inference/jobs/job-rows";
 import type { GeneratedAudioKind } from "./kind";

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { max } from "drizzle-orm";
 import type { PgTable } from "drizzle-orm/pg-core";
 import type { LyriaGenerationSettings } from "../../shared/lyria";
-import { getDb } from "../database";
+import { getDb } from "../db/database";
 import { insertInferenceJobWithExecutor } from "../inference/job-store";
 import type { NewInferenceJob } from "../inference/jobs/inference-job";
 import type { GeneratedAudioKind, Recipe, VariationTable } from "./kind";

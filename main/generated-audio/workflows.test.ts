@@ -7,7 +7,7 @@ import {
   queueIsEmpty,
   useTestEngine,
 } from "../inference/testing/test-engine";
-import { setMcpPreferences } from "../mcp/preferences";
+import { setMcpPreferences } from "../services/mcp-preferences";
 import { listNotifications } from "../services/notifications";
 import { listProjects } from "./project-views";
 import { SAMPLE_KIND, startSampleWorkflow } from "./samples/sample-projects";

@@ -2,8 +2,8 @@ import { randomUUID } from "node:crypto";
 import {
   promptDerivedTitle,
   untitledGeneratedAudioTitle,
-} from "../../shared/generated-audio-title";
-import type { AcceptedVariation } from "../../shared/generated-audio-views";
+} from "../../shared/kinds/generated-audio-title";
+import type { AcceptedVariation } from "../../shared/kinds/generated-audio-views";
 import { ACTIVE_STATUSES } from "../../shared/inference";
 import { submitFiniteWork } from "../inference/admission";
 import { cancelInferenceJob } from "../inference/cancellation";
@@ -23,8 +23,8 @@ import {
 } from "../inference/local-models";
 import { retryInferenceJobAsNew } from "../inference/retry";
 import { stableAudioSeed } from "../inference/stable-audio-parameters";
-import { assertMcpGenerationAllowed } from "../mcp/preferences";
-import type { McpRequestIdentity } from "../mcp/request-deduplication";
+import { assertMcpGenerationAllowed } from "../services/mcp-preferences";
+import type { McpRequestIdentity } from "../services/mcp-request-deduplication";
 import type { GeneratedAudioKind, KindTypes, Recipe } from "./kind";
 import { preparationTagVocabulary } from "./preparation-prompt";
 import { getProject, type ProjectView } from "./project-views";

@@ -10,7 +10,7 @@ import {
 import { isOneOf } from "../../shared/guards";
 import { activeLibraryRootAbs, safePathInsideLibrary } from "../library/storage-root";
 import { pathContains } from "../storage/safe-paths";
-import { isConfirmedAbsence, unlessAbsent } from "../storage/storage-errors";
+import { isConfirmedAbsence, unlessAbsent } from "../frame/storage-errors";
 import type { InferenceJob } from "./jobs/inference-job";
 import { SA3_MODELS } from "./stable-audio-parameters";
 import { waveformPeaksPathForAudio } from "./waveform-peaks";

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { beforeEach, describe, expect, it } from "vitest";
-import { getDb } from "../database";
+import { getDb } from "../db/database";
 import { sampleProjects } from "../db/schema";
 import { useTestDatabase } from "../db/testing/test-database";
 import { normalizeSampleTagNames } from "../generated-audio/tags";

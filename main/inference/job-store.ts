@@ -6,11 +6,11 @@ import {
   type InferenceJobStatus,
   TERMINAL_RETRY_STATUSES,
 } from "../../shared/inference";
-import { type Database, getDb } from "../database";
+import { type Database, getDb } from "../db/database";
 import { inferenceJobs as jobs, mcpRequests } from "../db/schema";
 import { generatedAudioOwner } from "../generated-audio/generated-audio-owner";
 import { sampleTags, soundFxTags } from "../generated-audio/tags";
-import type { McpRequestIdentity } from "../mcp/request-deduplication";
+import type { McpRequestIdentity } from "../services/mcp-request-deduplication";
 import { JobNotFoundError, VariationNotRetryableError } from "./inference-errors";
 import type { InferenceJob, JobResult, NewInferenceJob } from "./jobs/inference-job";
 import { JOB_OWNERS, type JobOwner, ownerDescriptor } from "./jobs/job-owners";

@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { isOneOf } from "../../shared/guards";
 import { TERMINAL_RETRY_STATUSES } from "../../shared/inference";
-import { assertMcpGenerationAllowed } from "../mcp/preferences";
-import type { McpRequestIdentity } from "../mcp/request-deduplication";
+import { assertMcpGenerationAllowed } from "../services/mcp-preferences";
+import type { McpRequestIdentity } from "../services/mcp-request-deduplication";
 import { queueFiniteWork, withFiniteAdmission } from "./admission";
 import { lyriaCredential } from "./cloud-generation";
 import { openEngine } from "./generate-service";

@@ -1,7 +1,7 @@
 import { randomInt } from "node:crypto";
 import { clamp } from "../../shared/clamp";
 import { InvalidRequestError } from "../../shared/errors";
-import { MAX_SEED, MODEL_MAX_SECONDS } from "../../shared/generated-audio-recipes";
+import { MAX_SEED, MODEL_MAX_SECONDS } from "../../shared/kinds/generated-audio-recipes";
 import { isIntegerBetween } from "../../shared/guards";
 
 /** The Stable Audio 3 models that run on this machine. */

@@ -6,7 +6,7 @@ import { reportDiagnosticError } from "../frame/diagnostics";
 import { ServiceError } from "../frame/service-error";
 import { activeLibraryRootAbs } from "../library/storage-root";
 import { syncPathSync } from "../storage/durable-files";
-import { unlessAbsent } from "../storage/storage-errors";
+import { unlessAbsent } from "../frame/storage-errors";
 import { GENERATIONS_FOLDER } from "./generated-artifacts";
 import { hasJobWithOutputPath } from "./job-store";
 import { WAVEFORM_PEAKS_PARTIAL_MARKER } from "./waveform-peaks";

@@ -2,7 +2,7 @@ import { randomFillSync } from "node:crypto";
 import * as fs from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, it } from "vitest";
-import { parseAudiowaveformBinary } from "../../shared/audiowaveform";
+import { parseAudiowaveformBinary } from "../../shared/peaks/audiowaveform";
 import { temporaryFolder } from "../../tests/setup/temporary-folder";
 import { waveBytes } from "./testing/wave-bytes";
 import { readWaveMetadata } from "./wave-files";

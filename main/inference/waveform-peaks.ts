@@ -7,7 +7,7 @@ import {
   AUDIOWAVEFORM_VERSION,
   encodeAudiowaveformHeader,
   readAudiowaveformHeader,
-} from "../../shared/audiowaveform";
+} from "../../shared/peaks/audiowaveform";
 import { isIntegerBetween } from "../../shared/guards";
 import { isSameFile } from "../storage/safe-paths";
 import { scanPeaks } from "./peaks/peak-scan";

@@ -1,7 +1,7 @@
 import { readdirSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
-import { closeDatabase, initDatabase } from "../database";
+import { closeDatabase, initDatabase } from "../db/database";
 import { launchChild } from "../frame/child-processes";
 import { closeSettings, getSetting, initSettings } from "../storage/settings";
 import { privateDataHome } from "../storage/testing/private-data-home";

@@ -5,7 +5,7 @@ import { overlapOnDisk } from "../storage/destination-plan";
 import { pathContains, realPath } from "../storage/safe-paths";
 import { getSetting, setSetting, settingsInitialized } from "../storage/settings";
 import type { StorageRelocationJournal } from "../storage/storage-descriptor";
-import { unlessUnreachable } from "../storage/storage-errors";
+import { unlessUnreachable } from "../frame/storage-errors";
 import { isFileSystemRoot, type StorageBase } from "../storage/store-root";
 import { libraryRoot } from "./storage-root";
 

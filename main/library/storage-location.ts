@@ -1,6 +1,6 @@
 import { applicationState } from "../frame/application-state";
 import { reportDiagnosticError } from "../frame/diagnostics";
-import { modelUsers } from "../models/model-users";
+import { modelUsers } from "../upkeep/model-users";
 import { activeModelStorageBase, unresolvedModelRootForStorageBase } from "../models/storage-root";
 import { StorageLocationError } from "../storage/relocation-errors";
 import { isRealDirectory, reconcileStorageRelocationJournal } from "../storage/relocation-recovery";
@@ -9,7 +9,7 @@ import type {
   StorageLocationControllerConfig,
   StorageLocationDescriptor,
 } from "../storage/storage-descriptor";
-import { hasErrorCode } from "../storage/storage-errors";
+import { hasErrorCode } from "../frame/storage-errors";
 import { createStorageLocationController } from "../storage/storage-location-controller";
 import { displayPathUnderHome } from "../storage/storage-volumes";
 import { isLibraryAvailable, LOOK_AGAIN_MS } from "./library-availability";

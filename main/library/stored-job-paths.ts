@@ -1,6 +1,6 @@
 import { sep } from "node:path";
 import { and, eq, isNotNull, or, sql } from "drizzle-orm";
-import { getDb } from "../database";
+import { getDb } from "../db/database";
 import { inferenceJobs } from "../db/schema";
 import { StorageRelocationPersistenceError } from "../storage/relocation-errors";
 import type { UndoRewrite } from "../storage/storage-descriptor";

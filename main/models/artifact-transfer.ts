@@ -3,7 +3,7 @@ import { createWriteStream } from "node:fs";
 import { open, rename, rm, stat, writeFile } from "node:fs/promises";
 import { pipeline } from "node:stream/promises";
 import type { ModelDownloadActivity } from "../../shared/models";
-import { hasErrorCode } from "../storage/storage-errors";
+import { hasErrorCode } from "../frame/storage-errors";
 import { DownloadError, throwIfCancelled } from "./download-error";
 import { type HubAccess, type HubFile, openHubFile, RangeIgnoredError } from "./hub-client";
 import type { PlannedArtifact } from "./lock-format";

@@ -1,7 +1,7 @@
 import { app, BrowserWindow, type MenuItemConstructorOptions as MenuItem } from "#desktop";
 import { CHANNELS } from "../../shared/bridge-channels";
 import type { MenuAction } from "../../shared/menu-actions";
-import { APPLICATION_NAME } from "../application-identity";
+import { APPLICATION_NAME } from "../frame/application-identity";
 import { liveMainWindow } from "../frame/application-state";
 import { reportDiagnosticError } from "../frame/diagnostics";
 import { hasLivePage, sendToWindow } from "../frame/send-to-window";

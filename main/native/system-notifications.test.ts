@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events";
 import { expect, it, vi } from "vitest";
-import { getDb } from "../database";
+import { getDb } from "../db/database";
 import { useTestDatabase } from "../db/testing/test-database";
 import { createNotification, setNotificationsEnabled } from "../services/notifications";
 import { startNativeNotifications } from "./system-notifications";

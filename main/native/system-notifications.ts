@@ -1,5 +1,5 @@
 import { app, BrowserWindow, type DesktopShell, Notification } from "#desktop";
-import { getPglite } from "../database";
+import { getPglite } from "../db/database";
 import { reportDiagnosticError } from "../frame/diagnostics";
 import { Lifetime } from "../frame/lifetime";
 import {

@@ -1,7 +1,7 @@
 import { type ErrorRequestHandler, type Request, Router } from "express";
 import { InvalidRequestError } from "../../shared/errors";
 import { GENERATED_AUDIO_LIST_KEYS } from "../../shared/generated-audio";
-import type { AcceptedVariation } from "../../shared/generated-audio-views";
+import type { AcceptedVariation } from "../../shared/kinds/generated-audio-views";
 import { isRfcUuid } from "../../shared/guards";
 import { trackedAsyncHandler } from "../frame/api-activity";
 import { reportDiagnosticError } from "../frame/diagnostics";

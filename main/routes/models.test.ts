@@ -13,7 +13,7 @@ import {
   releaseModelStorageRelocation,
   reserveModelStorageRelocation,
 } from "../models/mutation-guard";
-import { ModelService } from "../models/service";
+import { ModelService } from "../upkeep/model-service";
 import { isModelInstalled } from "../models/store";
 import { FakeModelUsers, systemInfo } from "../models/testing/builders";
 import { installModels } from "../models/testing/installed-models";

@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished, vi } from "vitest";
 import { shell } from "#desktop";
-import { getDb } from "../database";
+import { getDb } from "../db/database";
 import { notifications } from "../db/schema";
 import { useTestDatabase } from "../db/testing/test-database";
 import { notificationsRouter } from "./notifications";

@@ -6,7 +6,7 @@ import {
   NOTIFICATION_MESSAGE_MAX_LENGTH,
   NOTIFICATION_TITLE_MAX_LENGTH,
 } from "../../shared/notifications";
-import { applicationId } from "../application-identity";
+import { applicationId } from "../frame/application-identity";
 import { trackedAsyncHandler } from "../frame/api-activity";
 import { ServiceError } from "../frame/service-error";
 import {

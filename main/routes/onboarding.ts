@@ -1,6 +1,6 @@
 import { Router } from "express";
 import { trackedAsyncHandler } from "../frame/api-activity";
-import { onboarding } from "../models/onboarding";
+import { onboarding } from "../upkeep/onboarding";
 
 // A run that fails is no failure of these routes: the status tells of it.
 export const onboardingRouter = Router();

@@ -3,7 +3,7 @@ import { describe, expect, it } from "vitest";
 import {
   MUSIC_ADVANCED_FIELDS,
   SOUND_FX_ADVANCED_FIELDS,
-} from "../../shared/generated-audio-presets";
+} from "../../shared/kinds/generated-audio-presets";
 import { useTestDatabase } from "../db/testing/test-database";
 import { samplePresetDraft } from "../generated-audio/samples/sample-presets";
 import { soundFxPresetDraft } from "../generated-audio/sound-fx/sound-fx-presets";

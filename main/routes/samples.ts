@@ -1,6 +1,6 @@
 import { InvalidRequestError } from "../../shared/errors";
-import { MUSIC_ADVANCED_FIELDS } from "../../shared/generated-audio-presets";
-import { SAMPLE_MODEL_IDS } from "../../shared/generated-audio-recipes";
+import { MUSIC_ADVANCED_FIELDS } from "../../shared/kinds/generated-audio-presets";
+import { SAMPLE_MODEL_IDS } from "../../shared/kinds/generated-audio-recipes";
 import { isLyriaModelId, parseLyriaGenerationSettings } from "../../shared/lyria";
 import { musicalKey } from "../../shared/musical-keys";
 import { memberOf } from "../generated-audio/recipe-fields";

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { safeStorage } from "#desktop";
-import { initializeAppTheme } from "../app-theme";
+import { initializeAppTheme } from "../services/app-theme";
 import { useTestDatabase } from "../db/testing/test-database";
 import { ServiceError } from "../frame/service-error";
 import { readAppPreferences } from "../services/app-preferences";

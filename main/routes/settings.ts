@@ -8,7 +8,7 @@ import {
   type SettingsPatch,
   type SettingsView,
 } from "../../shared/settings";
-import { getAppTheme, setAppTheme } from "../app-theme";
+import { getAppTheme, setAppTheme } from "../services/app-theme";
 import { trackedAsyncHandler } from "../frame/api-activity";
 import { ServiceError } from "../frame/service-error";
 import {
@@ -16,7 +16,7 @@ import {
   setDefaultCloudGenerationProvider,
 } from "../inference/cloud-generation";
 import { libraryStorageLocation } from "../library/storage-location";
-import { modelStorageLocation } from "../models/storage-location";
+import { modelStorageLocation } from "../upkeep/model-location";
 import { getNotificationsEnabled, setNotificationsEnabled } from "../services/notifications";
 import { getAnalyticsEnabled, setAnalyticsEnabled } from "../services/usage-analytics";
 import { getSetting, setSettings } from "../storage/settings";

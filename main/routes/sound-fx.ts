@@ -1,4 +1,4 @@
-import { SOUND_FX_ADVANCED_FIELDS } from "../../shared/generated-audio-presets";
+import { SOUND_FX_ADVANCED_FIELDS } from "../../shared/kinds/generated-audio-presets";
 import { normalizePrompt } from "../generated-audio/recipe-fields";
 import {
   compileSoundFxPrompt,

@@ -1,5 +1,5 @@
 import { eq } from "drizzle-orm";
-import { getDb } from "../database";
+import { getDb } from "../db/database";
 import { appPreferences } from "../db/schema";
 
 type AppPreferences = Omit<typeof appPreferences.$inferSelect, "id">;

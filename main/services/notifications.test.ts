@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished, vi } from "vitest";
-import { getDb } from "../database";
+import { getDb } from "../db/database";
 import { appPreferences } from "../db/schema";
 import { useTestDatabase } from "../db/testing/test-database";
 import {

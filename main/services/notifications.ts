@@ -1,6 +1,6 @@
 import { desc, eq } from "drizzle-orm";
 import type { AppNotification, NewNotification } from "../../shared/notifications";
-import { type Database, getDb } from "../database";
+import { type Database, getDb } from "../db/database";
 import { notifications } from "../db/schema";
 import { readAppPreferences, saveAppPreferences } from "./app-preferences";
 

@@ -3,7 +3,7 @@ import { MIB } from "../../shared/byte-units";
 import { StorageLocationError, type StorageNoun } from "./relocation-errors";
 import { pathContainsOnDisk } from "./safe-paths";
 import type { StorageLocationDescriptor } from "./storage-descriptor";
-import { unlessAbsent, unlessUnreachable } from "./storage-errors";
+import { unlessAbsent, unlessUnreachable } from "../frame/storage-errors";
 import {
   FINDER_FILE_NAME,
   inventoriesMatch,

@@ -2,9 +2,9 @@ import { randomBytes } from "node:crypto";
 import { lstatSync, mkdirSync, readFileSync, realpathSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
-import { isolatedDataHome, setIsolatedDataHome } from "../data-home";
+import { isolatedDataHome, setIsolatedDataHome } from "../frame/data-home";
 import { safeAbsolutePathInside } from "./safe-paths";
-import { hasErrorCode } from "./storage-errors";
+import { hasErrorCode } from "../frame/storage-errors";
 
 // An isolated profile runs the whole host in a private folder, away from the user's own data.
 // A folder that isn't what it should be is refused, never repaired.

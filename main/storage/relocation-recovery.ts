@@ -5,7 +5,7 @@ import { assertStorageContentProofCurrent, proveStorageContent } from "./content
 import { assertOutsideOtherStorageRoots, destinationIsEmpty } from "./destination-plan";
 import { type FileIdentity, isSameFile, realPath } from "./safe-paths";
 import type { StorageLocationDescriptor, StorageRelocationJournal } from "./storage-descriptor";
-import { unlessUnreachable } from "./storage-errors";
+import { unlessUnreachable } from "../frame/storage-errors";
 import { storageInventoryDigest } from "./storage-inventory";
 import { syncCommittedLocations } from "./storage-relocation";
 import { assertReadableAndWritable } from "./store-root";

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, it } from "vitest";
 import { temporaryFolder } from "../../tests/setup/temporary-folder";
-import { setIsolatedDataHome } from "../data-home";
+import { setIsolatedDataHome } from "../frame/data-home";
 import {
   pathContains,
   pathContainsOnDisk,

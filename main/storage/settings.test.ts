@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { nativeTheme, safeStorage } from "#desktop";
 import { deleteApiKey, getApiKey, setApiKey } from "./api-keys";
-import { applyAppearance } from "./appearance";
+import { applyAppearance } from "../windows/appearance";
 import {
   closeSettings,
   getSetting,

@@ -4,7 +4,7 @@ import { app } from "#desktop";
 import { isRecord } from "../../shared/guards";
 import { type Appearance, isAppearance } from "../../shared/settings";
 import { replaceFileSync, syncPathSync } from "./durable-files";
-import { unlessAbsent } from "./storage-errors";
+import { unlessAbsent } from "../frame/storage-errors";
 
 /** What the host needs before the database opens, or must keep apart from it. */
 export interface Settings {

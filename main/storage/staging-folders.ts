@@ -12,7 +12,7 @@ import { assertEmptyDestination, type StorageDestination } from "./destination-p
 import { StorageLocationError, storageRelocationFailureMessage } from "./relocation-errors";
 import { safeAbsolutePathInside } from "./safe-paths";
 import type { StorageLocationDescriptor } from "./storage-descriptor";
-import { unlessAbsent } from "./storage-errors";
+import { unlessAbsent } from "../frame/storage-errors";
 import { FINDER_FILE_NAME } from "./storage-inventory";
 import { removeStorageTree } from "./storage-trees";
 

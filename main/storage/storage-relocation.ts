@@ -32,7 +32,7 @@ import type {
   StorageProgressListener,
   UndoRewrite,
 } from "./storage-descriptor";
-import { isConfirmedAbsence } from "./storage-errors";
+import { isConfirmedAbsence } from "../frame/storage-errors";
 import { inventoriesMatch, storageInventoryDigest } from "./storage-inventory";
 import { assertDriveKeepsModes, copyStorageTree, syncStorageTree } from "./storage-trees";
 import { assertReadableAndWritable } from "./store-root";

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { syncFile } from "./durable-files";
 import { forEachFile, withFileReader, writeNewFile } from "./file-streams";
 import { StorageLocationError, type StorageNoun } from "./relocation-errors";
-import { unlessAbsent } from "./storage-errors";
+import { unlessAbsent } from "../frame/storage-errors";
 import { directories, distinctFiles, type StorageInventory } from "./storage-inventory";
 
 /** Fills an empty folder with what the inventory lists, durably. Hard links stay hard links. */

@@ -1,6 +1,6 @@
 import { statfsSync } from "node:fs";
 import { join, relative, resolve } from "node:path";
-import { tolmiraHome } from "../data-home";
+import { tolmiraHome } from "../frame/data-home";
 import { pathContains, realPath } from "./safe-paths";
 
 /** A path as the user is shown it: "~" stands for the data home. */

@@ -1,7 +1,7 @@
 import { lstatSync, readdirSync } from "node:fs";
 import { sep } from "node:path";
 import { reportDiagnosticError } from "../frame/diagnostics";
-import { isConfirmedAbsence } from "./storage-errors";
+import { isConfirmedAbsence } from "../frame/storage-errors";
 import { TimeSlices } from "./time-slices";
 
 export interface StoredBytes {

@@ -7,10 +7,10 @@ import { AppMark, PlainAppMark } from "../theme/app-mark";
 import { PRODUCT_AREA_ICONS, ProductAreaGradientIcon } from "../theme/area-icons";
 import { Button } from "../ui/button";
 import { Tooltip, TooltipContent, TooltipTrigger } from "../ui/tooltip";
-import { useAppSettings } from "./app-settings";
-import { useAppUpdates } from "./app-updates";
+import { useAppSettings } from "../page-kit/app-settings";
+import { useAppUpdates } from "../page-kit/app-updates";
 import { preloadRouteModule } from "./module-loaders";
-import { notify } from "./notify";
+import { notify } from "../page-kit/notify";
 
 const NAVIGATION_ITEMS: { title: string; url: string; area?: ProductArea }[] = [
   { title: "Home", url: "/" },

@@ -9,7 +9,7 @@ import {
 import { PRODUCT_AREA_ICONS } from "../theme/area-icons";
 import { cn } from "../ui/class-names";
 import { preloadRouteModule } from "./module-loaders";
-import { PageContent, PageScrollArea } from "./page-wrappers";
+import { PageContent, PageScrollArea } from "../page-kit/page-wrappers";
 
 const AREAS = [
   { area: "samples", title: "Samples", description: "Loops and one-shots, in your key." },

@@ -1,6 +1,6 @@
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import type { ComposedKind } from "../composers/drafts";
-import { cachedModuleLoad, type ModuleLoader, preload } from "./lazy-component";
+import { cachedModuleLoad, type ModuleLoader, preload } from "../page-kit/lazy-component";
 
 // Only Home, setup and the frame are in the main module. Every other page is imported here, and
 // nowhere else, so that it stays out of the first load.

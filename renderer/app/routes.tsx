@@ -1,28 +1,28 @@
 import { Outlet, type RouteObject } from "react-router";
 import type { ComposedKind } from "../composers/drafts";
 import { OnboardingPage } from "../settings/setup/onboarding-page";
-import { InstrumentThemeProvider, ThemeProvider } from "../theme/theme-provider";
+import { InstrumentThemeProvider, ThemeProvider } from "./theme-provider";
 import { TooltipProvider } from "../ui/tooltip";
 import { AppLayout } from "./app-layout";
-import { AppSettingsProvider } from "./app-settings";
-import { AppUpdatesProvider } from "./app-updates";
-import { DiskSpaceProvider } from "./disk-space";
+import { AppSettingsProvider } from "../page-kit/app-settings";
+import { AppUpdatesProvider } from "../page-kit/app-updates";
+import { DiskSpaceProvider } from "../page-kit/disk-space";
 import {
   generatedAudioCreatePath,
   generatedAudioEditorRoutePattern,
   getGeneratedAudioOwner,
-} from "./generated-audio-owner";
+} from "../api/generated-audio-owner";
 import { HomePage } from "./home-page";
-import { lazyComponent } from "./lazy-component";
+import { lazyComponent } from "../page-kit/lazy-component";
 import {
   GENERATED_AUDIO_ROUTE_LOADERS,
   loadLibraryModule,
   loadSettingsModule,
 } from "./module-loaders";
-import { MessageRegion } from "./notify";
-import { OnboardingGate, OnboardingProvider } from "./onboarding";
-import { FullWindow, MissingPage, PageFailure } from "./plain-views";
-import { GeneratedAudioPresetGuardProvider } from "./preset-guard";
+import { MessageRegion } from "../page-kit/notify";
+import { OnboardingGate, OnboardingProvider } from "../page-kit/onboarding";
+import { FullWindow, MissingPage, PageFailure } from "../page-kit/plain-views";
+import { GeneratedAudioPresetGuardProvider } from "../page-kit/preset-guard";
 import { StudioPage } from "./studio-page";
 
 /** The pages inside the main window's frame. */

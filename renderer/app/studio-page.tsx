@@ -1,4 +1,4 @@
-import { PageContent, PageScrollArea } from "./page-wrappers";
+import { PageContent, PageScrollArea } from "../page-kit/page-wrappers";
 
 /** A placeholder: nothing links here yet. */
 export function StudioPage() {

@@ -1,14 +1,14 @@
 import type { ComponentType, ReactNode } from "react";
 import type { CloudGenerationStatus } from "../../shared/cloud-generation";
 import type { LyriaGenerationSettings } from "../../shared/lyria";
-import type { ModelParameters } from "../../shared/model-parameters";
+import type { ModelParameters } from "../../shared/kinds/model-parameters";
 import type {
   SampleQuickRecipe,
   SoundFxExample,
   ToneQuickRecipe,
-} from "../../shared/quick-recipes";
-import type { GenerationRequests } from "../app/project-api";
-import type { VariationView } from "../app/project-views";
+} from "../../shared/kinds/quick-recipes";
+import type { GenerationRequests } from "../api/project-api";
+import type { VariationView } from "../api/project-views";
 import type { ComposedKind, Draft } from "./drafts";
 import type { ModelOffer } from "./model-offer";
 

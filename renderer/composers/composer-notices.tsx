@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import { Link } from "react-router";
 import { STABILITY_MODEL_ID } from "../../shared/cloud-generation";
-import { diskSpaceWarningText, useDiskSpace } from "../app/disk-space";
+import { diskSpaceWarningText, useDiskSpace } from "../page-kit/disk-space";
 import { Button } from "../ui/button";
 import { cn } from "../ui/class-names";
 import { Notice } from "../ui/notice";

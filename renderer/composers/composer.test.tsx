@@ -1,7 +1,7 @@
 import { act, fireEvent, screen, waitFor } from "@testing-library/react";
 import { describe, expect, it } from "vitest";
 import { STABILITY_MODEL_ID } from "../../shared/cloud-generation";
-import { heldAnswer, refusal } from "../app/testing/fake-host";
+import { heldAnswer, refusal } from "../api/testing/fake-host";
 import type { ComposedKind, Draft } from "./drafts";
 import { DRAFTS, MEDIUM, sampleTake } from "./testing/drafts";
 import {

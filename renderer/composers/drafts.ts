@@ -4,24 +4,24 @@ import {
   SOUND_FX_ADVANCED_FIELDS,
   type SoundFxPresetDraft,
   type TonePresetDraft,
-} from "../../shared/generated-audio-presets";
+} from "../../shared/kinds/generated-audio-presets";
 import {
   GENERATION_MODES,
   MAX_TEMPO_BPM,
   MIN_TEMPO_BPM,
   PLAYBACK_INTENTS,
   SAMPLE_GENERATION_TYPES,
-} from "../../shared/generated-audio-recipes";
+} from "../../shared/kinds/generated-audio-recipes";
 import { isIntegerBetween, isOneOf, isRecord } from "../../shared/guards";
 import { isMusicalKey } from "../../shared/musical-keys";
-import { isSampleModelId } from "../../shared/sample-models";
-import { isSoundFxModelId, isSoundFxStyle } from "../../shared/sound-fx-models";
+import { isSampleModelId } from "../../shared/kinds/sample-models";
+import { isSoundFxModelId, isSoundFxStyle } from "../../shared/kinds/sound-fx-models";
 import {
   isToneGenerationType,
   isToneModelId,
   isToneTypeSupportedByModel,
   toneTypeDefinition,
-} from "../../shared/tone-types";
+} from "../../shared/kinds/tone-types";
 
 /** A composer's whole form. The same record travels between pages and is stored as a preset. */
 interface ComposerDrafts {

@@ -1,8 +1,8 @@
 import type { ComponentType, ReactNode } from "react";
 import { useNavigate } from "react-router";
-import { useAppSettings } from "../app/app-settings";
-import { generatedAudioEditorPath } from "../app/generated-audio-owner";
-import { lazyComponent } from "../app/lazy-component";
+import { useAppSettings } from "../page-kit/app-settings";
+import { generatedAudioEditorPath } from "../api/generated-audio-owner";
+import { lazyComponent } from "../page-kit/lazy-component";
 import { COMPOSER_LOADERS } from "../app/module-loaders";
 import type { ComposedKind } from "./drafts";
 import { composerNavigationState } from "./navigation-state";

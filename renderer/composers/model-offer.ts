@@ -2,7 +2,7 @@ import { type CloudGenerationStatus, cloudProviderForModel } from "../../shared/
 import { isModelUsable } from "../../shared/model-usability";
 import type { ModelCatalogResponse } from "../../shared/models";
 import type { ProviderKeyStatus } from "../../shared/settings";
-import { apiGet } from "../app/api-client";
+import { apiGet } from "../api/api-client";
 
 /** The models that a composer can generate with just now. */
 export interface ModelOffer {

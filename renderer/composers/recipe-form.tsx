@@ -1,6 +1,6 @@
 import { type ReactNode, useMemo } from "react";
 import { GENERATED_AUDIO_LABELS } from "../../shared/generated-audio";
-import { GENERATION_MODES } from "../../shared/generated-audio-recipes";
+import { GENERATION_MODES } from "../../shared/kinds/generated-audio-recipes";
 import type { RowsProps } from "./composer-kind";
 import { ComposerNotice } from "./composer-notices";
 import type { ComposedKind } from "./drafts";

@@ -1,7 +1,7 @@
 import { ArrowLeft } from "lucide-react";
 import { useNavigate } from "react-router";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
-import { getGeneratedAudioOwner } from "../app/generated-audio-owner";
+import { getGeneratedAudioOwner } from "../api/generated-audio-owner";
 import { Button } from "../ui/button";
 
 export function BackToLibrary({ kind }: { kind: GeneratedAudioProjectKind }) {

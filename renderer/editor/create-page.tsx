@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { useLocation } from "react-router";
 import { GENERATED_AUDIO_LABELS } from "../../shared/generated-audio";
-import { defaultToneType } from "../../shared/tone-models";
-import { toneTypeDefinition } from "../../shared/tone-types";
+import { defaultToneType } from "../../shared/kinds/tone-models";
+import { toneTypeDefinition } from "../../shared/kinds/tone-types";
 import { scheduleEditorPreload } from "../app/module-loaders";
 import type { ComposedKind } from "../composers/drafts";
 import { LazyComposer, useOpenAcceptedTake } from "../composers/lazy-composer";

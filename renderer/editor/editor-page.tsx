@@ -1,12 +1,12 @@
 import { CircleAlert, RotateCw, SearchX } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { Link, useLocation, useNavigate, useParams, useSearchParams } from "react-router";
-import { useDiskSpace } from "../app/disk-space";
-import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../app/generated-audio-owner";
-import { BYPASS_PRESET_GUARD_STATE } from "../app/leave-guard";
-import { PlainView } from "../app/plain-views";
-import { generatedAudioProjectApi } from "../app/project-api";
-import type { ProjectView, VariationView } from "../app/project-views";
+import { useDiskSpace } from "../page-kit/disk-space";
+import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../api/generated-audio-owner";
+import { BYPASS_PRESET_GUARD_STATE } from "../page-kit/leave-guard";
+import { PlainView } from "../page-kit/plain-views";
+import { generatedAudioProjectApi } from "../api/project-api";
+import type { ProjectView, VariationView } from "../api/project-views";
 import type { ComposedKind } from "../composers/drafts";
 import { LazyComposer, useOpenAcceptedTake } from "../composers/lazy-composer";
 import {

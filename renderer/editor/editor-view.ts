@@ -1,6 +1,6 @@
 import { clamp } from "../../shared/clamp";
 import { cloudProviderForModel, STABILITY_MODEL_ID } from "../../shared/cloud-generation";
-import type { GeneratedAudioVariationView as Variation } from "../../shared/generated-audio-views";
+import type { GeneratedAudioVariationView as Variation } from "../../shared/kinds/generated-audio-views";
 import { isOneOf } from "../../shared/guards";
 import {
   ACTIVE_STATUSES,

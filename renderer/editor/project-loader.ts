@@ -2,11 +2,11 @@ import { errorMessage } from "../../shared/errors";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import { isOneOf } from "../../shared/guards";
 import { ACTIVE_STATUSES } from "../../shared/inference";
-import { isApiError } from "../app/api-client";
-import { getGeneratedAudioOwner } from "../app/generated-audio-owner";
-import { generatedAudioProjectApi } from "../app/project-api";
-import type { ProjectView, VariationView } from "../app/project-views";
-import { reconcileListById, reuseIfDeepEqual } from "../app/structural-reuse";
+import { isApiError } from "../api/api-client";
+import { getGeneratedAudioOwner } from "../api/generated-audio-owner";
+import { generatedAudioProjectApi } from "../api/project-api";
+import type { ProjectView, VariationView } from "../api/project-views";
+import { reconcileListById, reuseIfDeepEqual } from "../api/structural-reuse";
 
 export interface ProjectLoaderState<Kind extends GeneratedAudioProjectKind> {
   project: ProjectView<Kind> | null;

@@ -1,9 +1,9 @@
 import { act, renderHook } from "@testing-library/react";
 import { StrictMode } from "react";
 import { beforeEach, expect, it } from "vitest";
-import { sampleSummary } from "../app/testing/api-projects";
-import { fakeHost, heldAnswer, refusal } from "../app/testing/fake-host";
-import { passTime, stopTime } from "../app/testing/pass-time";
+import { sampleSummary } from "../api/testing/api-projects";
+import { fakeHost, heldAnswer, refusal } from "../api/testing/fake-host";
+import { passTime, stopTime } from "../api/testing/pass-time";
 import { useGeneratedAudioProject } from "./use-generated-audio-project";
 
 beforeEach(stopTime);

@@ -1,6 +1,6 @@
 import { useCallback, useRef, useState } from "react";
-import { errorText } from "../app/api-client";
-import { useDiskSpace } from "../app/disk-space";
+import { errorText } from "../api/api-client";
+import { useDiskSpace } from "../page-kit/disk-space";
 
 /** One change of an item at a time. It serves one item: the page starts anew for the next. */
 export function useProjectMutation(noun: string, reload: () => Promise<unknown>) {

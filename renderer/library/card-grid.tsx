@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { useAnswer } from "../app/polling";
+import { useAnswer } from "../api/polling";
 import { LIBRARY_CARD_HEIGHT_REM } from "./library-card";
 import { useCardEntrance } from "./use-card-entrance";
 

@@ -1,8 +1,8 @@
 import { memo, type RefObject, useCallback, useRef, useState } from "react";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
-import { DeleteAudioDialog } from "../app/delete-audio-dialog";
-import { getGeneratedAudioOwner } from "../app/generated-audio-owner";
-import { notify } from "../app/notify";
+import { DeleteAudioDialog } from "../page-kit/delete-audio-dialog";
+import { getGeneratedAudioOwner } from "../api/generated-audio-owner";
+import { notify } from "../page-kit/notify";
 import { cn } from "../ui/class-names";
 import { Notice } from "../ui/notice";
 import { CARD_COLUMNS_STYLE, CardGrid } from "./card-grid";

@@ -1,7 +1,7 @@
 import { ArrowUpRight, FlaskConical } from "lucide-react";
 import { useContext } from "react";
-import { errorText } from "../app/api-client";
-import { notify } from "../app/notify";
+import { errorText } from "../api/api-client";
+import { notify } from "../page-kit/notify";
 import {
   type InstrumentCatalogueCard,
   LIBRARY_INSTRUMENT_CARDS,

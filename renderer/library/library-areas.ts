@@ -3,8 +3,8 @@ import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import {
   matchesPlaybackIntentFilter,
   PLAYBACK_INTENT_FILTERS,
-} from "../../shared/playback-intents";
-import { TONE_TYPE_FILTER_OPTIONS, toneTypeMatchesFilter } from "../../shared/tone-models";
+} from "../../shared/kinds/playback-intents";
+import { TONE_TYPE_FILTER_OPTIONS, toneTypeMatchesFilter } from "../../shared/kinds/tone-models";
 import { INSTRUMENTS_THEME_AREA_CLASS } from "../instruments/instrument-catalogue";
 import { KIND_THEME_AREA_CLASSES } from "../theme/area-classes";
 import { PRODUCT_AREA_ICONS } from "../theme/area-icons";

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
-import { toProjectSummary } from "../app/project-views";
-import { sampleSummary } from "../app/testing/api-projects";
+import { toProjectSummary } from "../api/project-views";
+import { sampleSummary } from "../api/testing/api-projects";
 import { type ListedProject, libraryCardItemFromProject } from "./library-card-items";
 
 function itemOf(change: object, previewChange: object = {}) {

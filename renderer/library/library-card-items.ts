@@ -1,12 +1,12 @@
 import type { GeneratedAudioExportRequest } from "../../shared/exports";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
-import { defaultSampleFormat, type PlaybackIntent } from "../../shared/generated-audio-recipes";
-import type { GeneratedAudioVariationView } from "../../shared/generated-audio-views";
-import { playbackIntentLabel } from "../../shared/playback-intents";
-import { soundFxStyleOptionLabel } from "../../shared/sound-fx-models";
-import { isToneGenerationType, toneTypeDefinition } from "../../shared/tone-types";
-import { getGeneratedAudioOwner } from "../app/generated-audio-owner";
-import type { ProjectSummary, VariationView } from "../app/project-views";
+import { defaultSampleFormat, type PlaybackIntent } from "../../shared/kinds/generated-audio-recipes";
+import type { GeneratedAudioVariationView } from "../../shared/kinds/generated-audio-views";
+import { playbackIntentLabel } from "../../shared/kinds/playback-intents";
+import { soundFxStyleOptionLabel } from "../../shared/kinds/sound-fx-models";
+import { isToneGenerationType, toneTypeDefinition } from "../../shared/kinds/tone-types";
+import { getGeneratedAudioOwner } from "../api/generated-audio-owner";
+import type { ProjectSummary, VariationView } from "../api/project-views";
 import type { PlayableVariation } from "../playback/preview-track";
 
 /** A project as a list shows it. Its preview variation is the official one, else the latest. */

@@ -1,7 +1,7 @@
 import { Copy, Ellipsis, Pencil, Repeat2, Trash2 } from "lucide-react";
 import { useRef } from "react";
 import { Link } from "react-router";
-import { getGeneratedAudioOwner } from "../app/generated-audio-owner";
+import { getGeneratedAudioOwner } from "../api/generated-audio-owner";
 import { Button } from "../ui/button";
 import {
   DropdownMenu,

@@ -2,7 +2,7 @@ import { ArrowRight } from "lucide-react";
 import { Link } from "react-router";
 import { isOneOf } from "../../shared/guards";
 import { ACTIVE_STATUSES } from "../../shared/inference";
-import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../app/generated-audio-owner";
+import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../api/generated-audio-owner";
 import { preloadGeneratedAudioEditor } from "../app/module-loaders";
 import { GeneratedAudioWaveformCard } from "../playback/waveform-card";
 import { CardProblem } from "../playback/waveform-card-face";

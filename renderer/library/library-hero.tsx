@@ -2,7 +2,7 @@ import { ArrowRight } from "lucide-react";
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { Link } from "react-router";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
-import { generatedAudioCreatePath } from "../app/generated-audio-owner";
+import { generatedAudioCreatePath } from "../api/generated-audio-owner";
 import { hasComposer, preloadRouteModule, scheduleEditorPreload } from "../app/module-loaders";
 import type { ComposedKind } from "../composers/drafts";
 import { LazyComposer, useOpenAcceptedTake } from "../composers/lazy-composer";

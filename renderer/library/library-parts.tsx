@@ -1,7 +1,7 @@
 import { Search } from "lucide-react";
 import { type ReactNode, type Ref, useId } from "react";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
-import { PageContent, PageScrollArea } from "../app/page-wrappers";
+import { PageContent, PageScrollArea } from "../page-kit/page-wrappers";
 import {
   OWNER_FILTER_IDLE_CLASSES,
   OWNER_FILTER_SELECTED_CLASSES,

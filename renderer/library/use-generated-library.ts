@@ -1,11 +1,11 @@
 import { useContext, useEffect, useRef, useState } from "react";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
-import { errorText } from "../app/api-client";
-import { getGeneratedAudioOwner } from "../app/generated-audio-owner";
-import { poll, useAnswer } from "../app/polling";
-import { generatedAudioProjectApi } from "../app/project-api";
-import type { ProjectSummary } from "../app/project-views";
-import { reconcileListById } from "../app/structural-reuse";
+import { errorText } from "../api/api-client";
+import { getGeneratedAudioOwner } from "../api/generated-audio-owner";
+import { poll, useAnswer } from "../api/polling";
+import { generatedAudioProjectApi } from "../api/project-api";
+import type { ProjectSummary } from "../api/project-views";
+import { reconcileListById } from "../api/structural-reuse";
 import { PersistentPreviewContext } from "../playback/persistent-preview";
 import { type LibraryCardItem, libraryCardItemsFromProjects } from "./library-card-items";
 

@@ -1,5 +1,5 @@
 import { useMemo, useState } from "react";
-import type { PlaybackIntent } from "../../shared/generated-audio-recipes";
+import type { PlaybackIntent } from "../../shared/kinds/generated-audio-recipes";
 import type { LibraryArea } from "./library-areas";
 
 /** What the search and the filters read of a card. */

@@ -12,7 +12,7 @@ import {
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { Link } from "react-router";
 import { clamp } from "../../shared/clamp";
-import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../app/generated-audio-owner";
+import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../api/generated-audio-owner";
 import { KIND_THEME_AREA_CLASSES } from "../theme/area-classes";
 import { Button, type ButtonProps } from "../ui/button";
 import { cn } from "../ui/class-names";

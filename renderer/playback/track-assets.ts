@@ -1,9 +1,9 @@
-import { peakStoreForVariation } from "../../shared/audiowaveform";
+import { peakStoreForVariation } from "../../shared/peaks/audiowaveform";
 import {
   fetchVariationAudio,
   fetchVariationAudioBytes,
   fetchVariationPeaks,
-} from "../app/variation-assets";
+} from "../api/variation-assets";
 import type { PlayableVariation } from "./preview-track";
 import { RequestQueue } from "./request-queue";
 

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { PeakStore } from "../../shared/peak-store";
+import { PeakStore } from "../../shared/peaks/peak-store";
 import { formatPlaybackTime } from "./playback-time";
 import { previewTrack } from "./testing/tracks";
 import {

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useState } from "react";
 import { errorMessage } from "../../shared/errors";
-import type { PeakStore } from "../../shared/peak-store";
-import { isHostAwayError } from "../app/variation-assets";
+import type { PeakStore } from "../../shared/peaks/peak-store";
+import { isHostAwayError } from "../api/variation-assets";
 import { useAppThemeId, useIsDarkTheme } from "../theme/theme-context";
 import { formatPlaybackTime } from "./playback-time";
 import type { PreviewTrack } from "./preview-track";

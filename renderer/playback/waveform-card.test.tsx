@@ -1,9 +1,9 @@
 import { fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { StrictMode } from "react";
 import { beforeEach, expect, it, vi } from "vitest";
-import { encodeAudiowaveformHeader } from "../../shared/audiowaveform";
-import { fakeHost, refusal } from "../app/testing/fake-host";
-import { passTime, stopTime } from "../app/testing/pass-time";
+import { encodeAudiowaveformHeader } from "../../shared/peaks/audiowaveform";
+import { fakeHost, refusal } from "../api/testing/fake-host";
+import { passTime, stopTime } from "../api/testing/pass-time";
 import { PersistentPreviewContext } from "./persistent-preview";
 import { createPersistentPreviewStore } from "./preview-store";
 import { fakeNowPlaying } from "./testing/fake-now-playing";

@@ -1,6 +1,6 @@
 import { useCallback, useEffect } from "react";
-import { useAppSettings } from "../app/app-settings";
-import { PageContent, PageScrollArea, SectionedPage } from "../app/page-wrappers";
+import { useAppSettings } from "../page-kit/app-settings";
+import { PageContent, PageScrollArea, SectionedPage } from "../page-kit/page-wrappers";
 import { Button } from "../ui/button";
 import { Notice } from "../ui/notice";
 import { ApiKeysSection } from "./sections/api-keys-section";

@@ -1,7 +1,7 @@
 import { CircleCheck, TriangleAlert } from "lucide-react";
 import type { StorageRelocationProgress } from "../../shared/storage-location";
-import { useAppSettings } from "../app/app-settings";
-import type { StorageOperation } from "../app/storage-move";
+import { useAppSettings } from "../page-kit/app-settings";
+import type { StorageOperation } from "../page-kit/storage-move";
 import { Button } from "../ui/button";
 import {
   Dialog,

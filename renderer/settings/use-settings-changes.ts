@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { SettingsPatch } from "../../shared/settings";
-import { errorText, isApiError } from "../app/api-client";
-import { useAppSettings } from "../app/app-settings";
+import { errorText, isApiError } from "../api/api-client";
+import { useAppSettings } from "../page-kit/app-settings";
 
 export type SettingsChanges = ReturnType<typeof useSettingsChanges>;
 

@@ -4,7 +4,7 @@ import {
   AUDIOWAVEFORM_HEADER_BYTES,
   encodeAudiowaveformHeader,
   peakStoreForVariation,
-} from "../../shared/audiowaveform";
+} from "../../shared/peaks/audiowaveform";
 import { compare, printRatio } from "./support/measure";
 
 const dimensions = { sampleRate: 44_100, samplesPerPixel: 256, length: 65_536, channels: 2 };

@@ -1,7 +1,7 @@
 // From the click on a card to the first sound of the longest file, and what ten of them leave behind.
-import { variationAssetPath } from "../../renderer/app/variation-assets";
+import { variationAssetPath } from "../../renderer/api/variation-assets";
 import { API_AUTH_HEADER } from "../../shared/api";
-import type { SampleProjectSummary } from "../../shared/generated-audio-views";
+import type { SampleProjectSummary } from "../../shared/kinds/generated-audio-views";
 import { Application } from "../../tests/rig/application";
 import { setUpHome } from "../../tests/rig/homes";
 import { seedLibrary, sine, waveOf } from "../../tests/rig/library-seeder";

@@ -1,6 +1,6 @@
 // The library list and the sweep before every claim, in a library of 1,000 Sound FX projects.
 import { getTableColumns } from "drizzle-orm";
-import { closeDatabase, getPglite } from "../../main/database";
+import { closeDatabase, getPglite } from "../../main/db/database";
 import { soundFxVariations } from "../../main/db/schema";
 import { listProjects } from "../../main/generated-audio/project-views";
 import { REGISTERED_KINDS } from "../../main/generated-audio/registered-kinds";

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import type { GeneratedAudioProjectView } from "../../shared/generated-audio-views";
+import type { GeneratedAudioProjectView } from "../../shared/kinds/generated-audio-views";
 import { requestSample } from "../rig/generations";
 import { HostProcess } from "../rig/host-process";
 import { install, launch } from "../rig/launch";

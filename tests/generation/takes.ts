@@ -7,7 +7,7 @@ import { GENERATED_AUDIO_COLLECTIONS } from "../../shared/generated-audio";
 import type {
   AcceptedVariation,
   GeneratedAudioProjectView,
-} from "../../shared/generated-audio-views";
+} from "../../shared/kinds/generated-audio-views";
 import { type InferenceServiceStatus, isTerminalInferenceStatus } from "../../shared/inference";
 import type { Application } from "../rig/application";
 

@@ -2,7 +2,7 @@ import { REQUESTS } from "../../main/generated-audio/testing/requests";
 import type {
   AcceptedVariation,
   GeneratedAudioProjectView,
-} from "../../shared/generated-audio-views";
+} from "../../shared/kinds/generated-audio-views";
 import type { Application } from "./application";
 
 export interface RequestedSample {

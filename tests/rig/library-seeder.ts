@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { copyFileSync, writeFileSync } from "node:fs";
 import { app } from "#desktop";
-import { closeDatabase, initDatabase } from "../../main/database";
+import { closeDatabase, initDatabase } from "../../main/db/database";
 import type { GeneratedAudioKind } from "../../main/generated-audio/kind";
 import { updateVariationTrim } from "../../main/generated-audio/project-edits";
 import { SAMPLE_KIND } from "../../main/generated-audio/samples/sample-projects";

@@ -11,7 +11,7 @@ import {
   type Stats,
 } from "node:fs";
 import { basename, dirname, join } from "node:path";
-import { unlessAbsent } from "../../storage/storage-errors";
+import { unlessAbsent } from "../../frame/storage-errors";
 
 // The folders of a cluster are removed and renamed whole, so nothing here ever follows a link.
 

@@ -4,14 +4,14 @@ import type {
   PlaybackIntent,
   SampleGenerationType,
   SoundFxStyle,
-} from "../../../shared/generated-audio-recipes";
+} from "../../../shared/kinds/generated-audio-recipes";
 import type { LyricsMode, VocalArrangement } from "../../../shared/lyria";
 import type { MusicalKey } from "../../../shared/musical-keys";
 import type {
   ToneEndingStyle,
   ToneGenerationType,
   ToneOpeningStyle,
-} from "../../../shared/tone-types";
+} from "../../../shared/kinds/tone-types";
 
 // Columns that several tables share. They are functions because a column belongs to one table.
 

@@ -1,6 +1,6 @@
 import { doublePrecision, integer, pgTable, text, uuid } from "drizzle-orm/pg-core";
-import type { SampleModelId, SoundFxModelId } from "../../../shared/generated-audio-recipes";
-import type { ToneModelId } from "../../../shared/tone-types";
+import type { SampleModelId, SoundFxModelId } from "../../../shared/kinds/generated-audio-recipes";
+import type { ToneModelId } from "../../../shared/kinds/tone-types";
 import {
   audioShape,
   createdAt,

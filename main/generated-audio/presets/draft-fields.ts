@@ -1,10 +1,10 @@
-import { MAX_SEED_TEXT_LENGTH } from "../../../shared/generated-audio-presets";
+import { MAX_SEED_TEXT_LENGTH } from "../../../shared/kinds/generated-audio-presets";
 import {
   GENERATION_MODES,
   MAX_PROMPT_LENGTH,
   MAX_SEED,
   PLAYBACK_INTENTS,
-} from "../../../shared/generated-audio-recipes";
+} from "../../../shared/kinds/generated-audio-recipes";
 import { isIntegerBetween, isOneOf, isRecord } from "../../../shared/guards";
 import { codePointLength } from "../../../shared/text";
 import { ServiceError } from "../../frame/service-error";

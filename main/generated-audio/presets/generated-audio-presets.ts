@@ -3,10 +3,10 @@ import { eq, sql } from "drizzle-orm";
 import {
   type GeneratedAudioPreset,
   MAX_PRESET_NAME_LENGTH,
-} from "../../../shared/generated-audio-presets";
+} from "../../../shared/kinds/generated-audio-presets";
 import { isRfcUuid } from "../../../shared/guards";
 import { codePointLength, collapseWhitespace } from "../../../shared/text";
-import { getDb, isUniqueViolation } from "../../database";
+import { getDb, isUniqueViolation } from "../../db/database";
 import type { samplePresets, soundFxPresets, tonePresets } from "../../db/schema";
 import { isStorableText } from "../../inference/execution/storable-text";
 import { CONTROL_OR_FORMAT_CHARACTER } from "../recipe-fields";

@@ -7,7 +7,7 @@ import {
   SAMPLE_MODEL_IDS,
   type SampleRecipe,
   type SampleWorkflowInput,
-} from "../../../shared/generated-audio-recipes";
+} from "../../../shared/kinds/generated-audio-recipes";
 import type { LyriaGenerationSettings } from "../../../shared/lyria";
 import { compilePrompt, PLAYBACK_LABELS } from "../compiled-prompt";
 import { musicalSections, resolveMusic } from "../musical-direction";

@@ -1,4 +1,4 @@
-import type { SampleGenerationType } from "../../../shared/generated-audio-recipes";
+import type { SampleGenerationType } from "../../../shared/kinds/generated-audio-recipes";
 import { CLOSING_RULE, MUSICAL_TITLE_RULE, REPLY_WITH_TAGS, tagRules } from "../preparation-prompt";
 
 const TYPE_DIRECTIONS: Record<SampleGenerationType, string[]> = {

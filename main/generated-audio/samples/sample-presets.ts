@@ -1,7 +1,7 @@
 import {
   MUSIC_ADVANCED_FIELDS,
   type SamplePresetDraft,
-} from "../../../shared/generated-audio-presets";
+} from "../../../shared/kinds/generated-audio-presets";
 import {
   MAX_TEMPO_BPM,
   MIN_DURATION_SECONDS,
@@ -10,7 +10,7 @@ import {
   SAMPLE_GENERATION_TYPES,
   SAMPLE_MODEL_IDS,
   type SampleModelId,
-} from "../../../shared/generated-audio-recipes";
+} from "../../../shared/kinds/generated-audio-recipes";
 import { isLyriaModelId, parseLyriaGenerationSettings } from "../../../shared/lyria";
 import { MUSICAL_KEYS } from "../../../shared/musical-keys";
 import { samplePresets } from "../../db/schema";

@@ -2,11 +2,11 @@ import type {
   SampleRecipe,
   SampleWorkflowInput,
   StoredSampleRecipe,
-} from "../../../shared/generated-audio-recipes";
+} from "../../../shared/kinds/generated-audio-recipes";
 import type {
   SampleProjectSummary,
   SampleVariationView,
-} from "../../../shared/generated-audio-views";
+} from "../../../shared/kinds/generated-audio-views";
 import { isLyriaModelId, LYRIA_CLIP_MODEL_ID } from "../../../shared/lyria";
 import type { sampleVariations } from "../../db/schema";
 import { submitFiniteWork } from "../../inference/admission";

@@ -1,4 +1,4 @@
-import { SOUND_FX_ADVANCED_FIELDS } from "../../../shared/generated-audio-presets";
+import { SOUND_FX_ADVANCED_FIELDS } from "../../../shared/kinds/generated-audio-presets";
 import {
   MIN_DURATION_SECONDS,
   MODEL_MAX_SECONDS,
@@ -7,7 +7,7 @@ import {
   type SoundFxRecipe,
   type SoundFxWorkflowInput,
   soundFxStyleLabel,
-} from "../../../shared/generated-audio-recipes";
+} from "../../../shared/kinds/generated-audio-recipes";
 import { compilePrompt, PLAYBACK_LABELS, productionSections } from "../compiled-prompt";
 import {
   boundedText,

@@ -2,14 +2,14 @@ import { errorMessage } from "../../../shared/errors";
 import {
   SOUND_FX_ADVANCED_FIELDS,
   type SoundFxPresetDraft,
-} from "../../../shared/generated-audio-presets";
+} from "../../../shared/kinds/generated-audio-presets";
 import {
   MIN_DURATION_SECONDS,
   MODEL_MAX_SECONDS,
   SOUND_FX_MODEL_IDS,
   SOUND_FX_STYLES,
   type SoundFxModelId,
-} from "../../../shared/generated-audio-recipes";
+} from "../../../shared/kinds/generated-audio-recipes";
 import { soundFxPresets } from "../../db/schema";
 import { generatedAudioOwner } from "../generated-audio-owner";
 import { advancedColumns, advancedFromRow } from "../presets/draft-columns";

@@ -1,8 +1,8 @@
-import type { SoundFxRecipe, SoundFxWorkflowInput } from "../../../shared/generated-audio-recipes";
+import type { SoundFxRecipe, SoundFxWorkflowInput } from "../../../shared/kinds/generated-audio-recipes";
 import type {
   SoundFxProjectSummary,
   SoundFxVariationView,
-} from "../../../shared/generated-audio-views";
+} from "../../../shared/kinds/generated-audio-views";
 import type { soundFxVariations } from "../../db/schema";
 import { JOB_OWNERS } from "../../inference/jobs/job-owners";
 import type { GeneratedAudioKind } from "../kind";

@@ -3,7 +3,7 @@ import type {
   SampleWorkflowInput,
   SoundFxWorkflowInput,
   ToneWorkflowInput,
-} from "../../../shared/generated-audio-recipes";
+} from "../../../shared/kinds/generated-audio-recipes";
 
 /** A simple request of each kind, for a model that all of them share. */
 export const REQUESTS = {

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { writeFileSync } from "node:fs";
 import { eq } from "drizzle-orm";
 import { type LyriaModelId, parseLyriaGenerationSettings } from "../../../shared/lyria";
-import { getDb } from "../../database";
+import { getDb } from "../../db/database";
 import { inferenceJobs } from "../../db/schema";
 import { prepareOutputPaths } from "../../inference/generated-artifacts";
 import type { NewInferenceJob } from "../../inference/jobs/inference-job";

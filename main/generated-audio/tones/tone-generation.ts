@@ -3,7 +3,7 @@ import type {
   PlaybackIntent,
   ToneRecipe,
   ToneWorkflowInput,
-} from "../../../shared/generated-audio-recipes";
+} from "../../../shared/kinds/generated-audio-recipes";
 import {
   isToneTypeSupportedByModel,
   TONE_GENERATION_TYPES,
@@ -11,7 +11,7 @@ import {
   type ToneEndingStyle,
   type ToneOpeningStyle,
   toneTypeDefinition,
-} from "../../../shared/tone-types";
+} from "../../../shared/kinds/tone-types";
 import { compilePrompt } from "../compiled-prompt";
 import { musicalSections, resolveMusic } from "../musical-direction";
 import { generationMode, memberOf, normalizePrompt, type Unchecked } from "../recipe-fields";

@@ -2,7 +2,7 @@ import {
   TONE_GENERATION_TYPES,
   type ToneGenerationType,
   toneTypeDefinition,
-} from "../../../shared/tone-types";
+} from "../../../shared/kinds/tone-types";
 import { CLOSING_RULE, MUSICAL_TITLE_RULE } from "../preparation-prompt";
 
 export function tonePreparationSystemPrompt(type: ToneGenerationType = TONE_GENERATION_TYPES[0]) {

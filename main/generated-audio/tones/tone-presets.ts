@@ -1,15 +1,15 @@
 import {
   MUSIC_ADVANCED_FIELDS,
   type TonePresetDraft,
-} from "../../../shared/generated-audio-presets";
-import { MAX_TEMPO_BPM, MIN_TEMPO_BPM } from "../../../shared/generated-audio-recipes";
+} from "../../../shared/kinds/generated-audio-presets";
+import { MAX_TEMPO_BPM, MIN_TEMPO_BPM } from "../../../shared/kinds/generated-audio-recipes";
 import { MUSICAL_KEYS } from "../../../shared/musical-keys";
 import {
   TONE_GENERATION_TYPES,
   TONE_MODEL_IDS,
   type ToneModelId,
   toneTypeDefinition,
-} from "../../../shared/tone-types";
+} from "../../../shared/kinds/tone-types";
 import { tonePresets } from "../../db/schema";
 import { generatedAudioOwner } from "../generated-audio-owner";
 import { musicColumns, musicFromRow } from "../presets/draft-columns";

@@ -1,5 +1,5 @@
-import type { ToneRecipe, ToneWorkflowInput } from "../../../shared/generated-audio-recipes";
-import type { ToneProjectSummary, ToneVariationView } from "../../../shared/generated-audio-views";
+import type { ToneRecipe, ToneWorkflowInput } from "../../../shared/kinds/generated-audio-recipes";
+import type { ToneProjectSummary, ToneVariationView } from "../../../shared/kinds/generated-audio-views";
 import type { toneVariations } from "../../db/schema";
 import { JOB_OWNERS } from "../../inference/jobs/job-owners";
 import type { GeneratedAudioKind } from "../kind";

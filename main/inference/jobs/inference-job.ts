@@ -8,7 +8,7 @@ import type {
   PublicQwenRequest,
   PublicStableAudioRequest,
 } from "../../../shared/inference";
-import type { McpRequestIdentity } from "../../mcp/request-deduplication";
+import type { McpRequestIdentity } from "../../services/mcp-request-deduplication";
 import type { OwnerReference } from "./job-owners";
 
 export interface StableAudioJobRequest extends PublicStableAudioRequest {

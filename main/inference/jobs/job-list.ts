@@ -1,6 +1,6 @@
 import { sql } from "drizzle-orm";
 import type { InferenceJobList } from "../../../shared/inference";
-import { type Database, getDb } from "../../database";
+import { type Database, getDb } from "../../db/database";
 import { listInferenceJobs } from "../job-store";
 import { toPublicInferenceJob } from "./public-job";
 

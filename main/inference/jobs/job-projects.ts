@@ -4,7 +4,7 @@ import {
   type GeneratedAudioProjectKind,
   type GeneratedAudioTagRef,
 } from "../../../shared/generated-audio";
-import type { Database } from "../../database";
+import type { Database } from "../../db/database";
 import { inferenceJobs } from "../../db/schema";
 import { tagListJson } from "../../generated-audio/tags";
 import { ProjectWorkflowActiveError } from "../inference-errors";

@@ -1,6 +1,6 @@
 import { and, asc, eq, inArray, isNotNull, isNull, ne, not, notExists, or, sql } from "drizzle-orm";
 import { alias } from "drizzle-orm/pg-core";
-import { getDb } from "../../database";
+import { getDb } from "../../db/database";
 import { inferenceJobs as jobs } from "../../db/schema";
 import { CANCELLED, changeJobs, IN_FLIGHT, NO_ERROR, readJobs } from "../job-store";
 import type { InferenceJob } from "./inference-job";

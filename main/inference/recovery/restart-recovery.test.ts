@@ -1,7 +1,7 @@
 import fs from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
 import { expect, it, vi } from "vitest";
-import { getDb } from "../../database";
+import { getDb } from "../../db/database";
 import { sampleVariations } from "../../db/schema";
 import { loggedErrors } from "../../frame/testing/logged-errors";
 import { requireInferenceJob } from "../job-store";

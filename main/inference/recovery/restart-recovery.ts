@@ -1,6 +1,6 @@
 import { lstatSync } from "node:fs";
 import { reportDiagnosticError } from "../../frame/diagnostics";
-import { isConfirmedAbsence } from "../../storage/storage-errors";
+import { isConfirmedAbsence } from "../../frame/storage-errors";
 import { type Engine, reconcileAllWorkflows } from "../engine";
 import {
   libraryPathFromStored,

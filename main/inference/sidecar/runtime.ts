@@ -2,7 +2,7 @@ import { randomBytes, randomUUID } from "node:crypto";
 import { lstatSync, rmSync } from "node:fs";
 import { errorMessage } from "../../../shared/errors";
 import { type Child, type ChildExit, launchChild } from "../../frame/child-processes";
-import { unlessAbsent } from "../../storage/storage-errors";
+import { unlessAbsent } from "../../frame/storage-errors";
 import {
   parseHandshake,
   parseSidecarJob,

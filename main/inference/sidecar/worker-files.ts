@@ -2,7 +2,7 @@ import { lstatSync, readFileSync, rmSync, type Stats } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { errorMessage } from "../../../shared/errors";
 import { isIntegerBetween, isRecord } from "../../../shared/guards";
-import { unlessAbsent } from "../../storage/storage-errors";
+import { unlessAbsent } from "../../frame/storage-errors";
 
 interface Launch {
   workerPidPath: string;

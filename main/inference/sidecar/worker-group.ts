@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { readdirSync, readFileSync } from "node:fs";
 import { setTimeout as delay } from "node:timers/promises";
-import { hasErrorCode } from "../../storage/storage-errors";
+import { hasErrorCode } from "../../frame/storage-errors";
 
 const CHECK_PERIOD_MS = 100;
 

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { STABILITY_MODEL_ID } from "../../../shared/cloud-generation";
-import { getDb, getPglite } from "../../database";
+import { getDb, getPglite } from "../../db/database";
 import { inferenceJobs } from "../../db/schema";
 import { insertWithId, PROJECT, SAMPLE_VARIATION } from "../../db/testing/rows";
 import { prepareOutputPaths } from "../generated-artifacts";

@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, vi } from "vitest";
 import { GIB } from "../../../shared/byte-units";
-import { getDb, getPglite } from "../../database";
+import { getDb, getPglite } from "../../db/database";
 import { notifications } from "../../db/schema";
 import { useTestDatabase } from "../../db/testing/test-database";
 import { REGISTERED_KINDS } from "../../generated-audio/registered-kinds";

@@ -1,7 +1,7 @@
 // A program that moves the library and pulls its own plug at a given moment.
 // Arguments: the application's data folder, the destination, the moment.
 import { app } from "#desktop";
-import { initDatabase } from "../../database";
+import { initDatabase } from "../../db/database";
 import { initSettings } from "../../storage/settings";
 import type { StorageLocationDescriptor } from "../../storage/storage-descriptor";
 import { createStorageLocationController } from "../../storage/storage-location-controller";

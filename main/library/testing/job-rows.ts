@@ -1,4 +1,4 @@
-import { getDb } from "../../database";
+import { getDb } from "../../db/database";
 import { inferenceJobs } from "../../db/schema";
 import { storedJob } from "../../inference/testing/stored-jobs";
 

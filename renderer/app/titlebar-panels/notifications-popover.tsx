@@ -4,7 +4,7 @@ import { errorMessage } from "../../../shared/errors";
 import type { AppNotification } from "../../../shared/notifications";
 import { Button } from "../../ui/button";
 import { Notice } from "../../ui/notice";
-import { apiDelete, apiGet } from "../api-client";
+import { apiDelete, apiGet } from "../../api/api-client";
 import { focusPanelAround, PanelNote, TitlebarPanel } from "./titlebar-panel";
 
 export function NotificationsPopover() {

@@ -1,6 +1,6 @@
 import { History } from "lucide-react";
 import { useState } from "react";
-import { lazyComponent } from "../lazy-component";
+import { lazyComponent } from "../../page-kit/lazy-component";
 import { loadRecentGenerationsModule } from "../module-loaders";
 import { PanelNote, TitlebarPanel } from "./titlebar-panel";
 

@@ -8,8 +8,8 @@ import { Button } from "../../ui/button";
 import { cn } from "../../ui/class-names";
 import { Spinner } from "../../ui/spinner";
 import { Tooltip, TooltipContent, TooltipTrigger } from "../../ui/tooltip";
-import { useDiskSpace } from "../disk-space";
-import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../generated-audio-owner";
+import { useDiskSpace } from "../../page-kit/disk-space";
+import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../../api/generated-audio-owner";
 import {
   isActiveJob,
   jobDisplayTitle,

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
-import { ApiError } from "../api-client";
+import { ApiError } from "../../api/api-client";
 import { jobStatusLine, recentJobsApi } from "./recent-jobs";
 import { RecentJobsStore } from "./recent-jobs-store";
 import { recentJob } from "./testing/recent-job";

@@ -2,9 +2,9 @@ import {
   createMediaElementPlayback,
   type MediaElementPlayback,
 } from "../../playback/media-element-playback";
-import { describeFailure, isApiError } from "../api-client";
-import { poll } from "../polling";
-import { reconcileListById } from "../structural-reuse";
+import { describeFailure, isApiError } from "../../api/api-client";
+import { poll } from "../../api/polling";
+import { reconcileListById } from "../../api/structural-reuse";
 import {
   isActiveJob,
   jobDisplayTitle,

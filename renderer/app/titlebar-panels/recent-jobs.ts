@@ -3,8 +3,8 @@ import {
   isTerminalInferenceStatus,
   type PublicInferenceJob,
 } from "../../../shared/inference";
-import { apiDelete, apiFetch, apiGet, apiPost } from "../api-client";
-import { generatedAudioProjectApi } from "../project-api";
+import { apiDelete, apiFetch, apiGet, apiPost } from "../../api/api-client";
+import { generatedAudioProjectApi } from "../../api/project-api";
 
 const VISIBLE_JOBS = 12;
 

@@ -3,8 +3,8 @@ import { useEffect, useState } from "react";
 import { OUTSIDE_PAGES } from "../../settings/cards/outside-links";
 import { Button } from "../../ui/button";
 import { Tooltip, TooltipContent, TooltipTrigger } from "../../ui/tooltip";
-import { apiGet, errorText } from "../api-client";
-import { useAppSettings } from "../app-settings";
+import { apiGet, errorText } from "../../api/api-client";
+import { useAppSettings } from "../../page-kit/app-settings";
 
 const REFRESH_MS = 60_000;
 

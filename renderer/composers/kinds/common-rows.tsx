@@ -1,18 +1,18 @@
-import type { MusicAdvancedDraft } from "../../../shared/generated-audio-presets";
+import type { MusicAdvancedDraft } from "../../../shared/kinds/generated-audio-presets";
 import {
   MAX_SEED,
   PLAYBACK_INTENTS,
   type PlaybackIntent,
-} from "../../../shared/generated-audio-recipes";
+} from "../../../shared/kinds/generated-audio-recipes";
 import {
   clampSeconds,
   clampTempo,
   type ModelParameters,
   MUSICAL_KEY_OPTIONS,
   type MusicModelParameters,
-} from "../../../shared/model-parameters";
+} from "../../../shared/kinds/model-parameters";
 import type { MusicalKey } from "../../../shared/musical-keys";
-import { playbackIntentLabel } from "../../../shared/playback-intents";
+import { playbackIntentLabel } from "../../../shared/kinds/playback-intents";
 import type { FieldLabel } from "../fields/field-label";
 import { NumberRow, SegmentedRow, SelectRow, TextRow } from "../fields/field-rows";
 

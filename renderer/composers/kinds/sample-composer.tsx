@@ -1,21 +1,21 @@
-import { MUSIC_ADVANCED_FIELDS } from "../../../shared/generated-audio-presets";
-import { defaultSampleFormat } from "../../../shared/generated-audio-recipes";
+import { MUSIC_ADVANCED_FIELDS } from "../../../shared/kinds/generated-audio-presets";
+import { defaultSampleFormat } from "../../../shared/kinds/generated-audio-recipes";
 import {
   formatLoopSeconds,
   LOOP_BAR_CHOICES,
   loopSecondsForBars,
   nearestLoopBars,
-} from "../../../shared/loop-lengths";
+} from "../../../shared/kinds/loop-lengths";
 import { isLyriaModelId } from "../../../shared/lyria";
-import { clampSecondsExact } from "../../../shared/model-parameters";
-import { SAMPLE_QUICK_RECIPES } from "../../../shared/quick-recipes";
+import { clampSecondsExact } from "../../../shared/kinds/model-parameters";
+import { SAMPLE_QUICK_RECIPES } from "../../../shared/kinds/quick-recipes";
 import {
   preferredSampleModel,
   SAMPLE_COMPOSER_MODEL_IDS,
   SAMPLE_EDITOR_TYPE_OPTIONS,
   SAMPLE_TYPE_OPTIONS,
   sampleModelParameters,
-} from "../../../shared/sample-models";
+} from "../../../shared/kinds/sample-models";
 import { createComposer } from "../composer";
 import type { ComposerKind, Recipe, RowsProps } from "../composer-kind";
 import { MODELS_LINK, SETTINGS_LINK } from "../composer-notices";

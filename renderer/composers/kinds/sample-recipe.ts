@@ -1,12 +1,12 @@
-import { MUSIC_ADVANCED_FIELDS } from "../../../shared/generated-audio-presets";
+import { MUSIC_ADVANCED_FIELDS } from "../../../shared/kinds/generated-audio-presets";
 import type {
   PlaybackIntent,
   SampleGenerationType,
   SampleModelId,
   SampleWorkflowInput,
-} from "../../../shared/generated-audio-recipes";
+} from "../../../shared/kinds/generated-audio-recipes";
 import { isOneOf } from "../../../shared/guards";
-import { loopSecondsAfterTempoChange, sampleSecondsForIntent } from "../../../shared/loop-lengths";
+import { loopSecondsAfterTempoChange, sampleSecondsForIntent } from "../../../shared/kinds/loop-lengths";
 import {
   isLyriaModelId,
   LYRIA_SONG_MODEL_ID,
@@ -14,8 +14,8 @@ import {
   type LyriaGenerationSettings,
   VOCAL_ARRANGEMENTS,
 } from "../../../shared/lyria";
-import { clampSecondsExact, clampTempo, DEFAULT_TEMPO_BPM } from "../../../shared/model-parameters";
-import { DEFAULT_SAMPLE_SECONDS, sampleModelParameters } from "../../../shared/sample-models";
+import { clampSecondsExact, clampTempo, DEFAULT_TEMPO_BPM } from "../../../shared/kinds/model-parameters";
+import { DEFAULT_SAMPLE_SECONDS, sampleModelParameters } from "../../../shared/kinds/sample-models";
 import type { Recipe } from "../composer-kind";
 import type { Draft } from "../drafts";
 import { advancedRequest, emptyAdvanced } from "./advanced-fields";

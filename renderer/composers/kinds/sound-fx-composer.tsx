@@ -1,14 +1,14 @@
-import { SOUND_FX_ADVANCED_FIELDS } from "../../../shared/generated-audio-presets";
-import { SOUND_FX_MODEL_IDS } from "../../../shared/generated-audio-recipes";
-import { clampSeconds } from "../../../shared/model-parameters";
-import { SOUND_FX_EXAMPLES } from "../../../shared/quick-recipes";
+import { SOUND_FX_ADVANCED_FIELDS } from "../../../shared/kinds/generated-audio-presets";
+import { SOUND_FX_MODEL_IDS } from "../../../shared/kinds/generated-audio-recipes";
+import { clampSeconds } from "../../../shared/kinds/model-parameters";
+import { SOUND_FX_EXAMPLES } from "../../../shared/kinds/quick-recipes";
 import {
   DEFAULT_SOUND_FX_SECONDS,
   DEFAULT_SOUND_FX_STYLE,
   preferredSoundFxModel,
   SOUND_FX_STYLE_OPTIONS,
   soundFxModelSpec,
-} from "../../../shared/sound-fx-models";
+} from "../../../shared/kinds/sound-fx-models";
 import { createComposer } from "../composer";
 import type { ComposerKind, RowsProps } from "../composer-kind";
 import { MODELS_LINK, SETTINGS_LINK } from "../composer-notices";

@@ -1,16 +1,16 @@
-import { MUSIC_ADVANCED_FIELDS } from "../../../shared/generated-audio-presets";
-import { toneQuickRecipesForType } from "../../../shared/quick-recipes";
+import { MUSIC_ADVANCED_FIELDS } from "../../../shared/kinds/generated-audio-presets";
+import { toneQuickRecipesForType } from "../../../shared/kinds/quick-recipes";
 import {
   preferredToneModel,
   toneModelParameters,
   toneTypeOptionsForModel,
-} from "../../../shared/tone-models";
+} from "../../../shared/kinds/tone-models";
 import {
   routeToneModelForType,
   TONE_MODEL_IDS,
   TONE_TYPE_OPTIONS,
   toneTypeDefinition,
-} from "../../../shared/tone-types";
+} from "../../../shared/kinds/tone-types";
 import { createComposer } from "../composer";
 import type { ComposerKind, Recipe, RowsProps } from "../composer-kind";
 import { MODELS_LINK, SETTINGS_LINK } from "../composer-notices";

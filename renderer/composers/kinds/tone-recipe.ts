@@ -3,14 +3,14 @@ import {
   clampTempo,
   DEFAULT_TEMPO_BPM,
   type ModelParameters,
-} from "../../../shared/model-parameters";
-import { defaultToneType, toneModelParameters } from "../../../shared/tone-models";
+} from "../../../shared/kinds/model-parameters";
+import { defaultToneType, toneModelParameters } from "../../../shared/kinds/tone-models";
 import {
   compatibleToneTypeForModel,
   type ToneGenerationType,
   type ToneModelId,
   toneTypeDefinition,
-} from "../../../shared/tone-types";
+} from "../../../shared/kinds/tone-types";
 import type { Recipe } from "../composer-kind";
 import type { Draft } from "../drafts";
 

@@ -1,6 +1,6 @@
-import type { GeneratedAudioPreset } from "../../../shared/generated-audio-presets";
-import { apiDelete, apiGet, apiPost, apiPut } from "../../app/api-client";
-import { generatedAudioApiPath } from "../../app/generated-audio-owner";
+import type { GeneratedAudioPreset } from "../../../shared/kinds/generated-audio-presets";
+import { apiDelete, apiGet, apiPost, apiPut } from "../../api/api-client";
+import { generatedAudioApiPath } from "../../api/generated-audio-owner";
 import type { ComposedKind, Draft } from "../drafts";
 
 export type Preset<K extends ComposedKind = ComposedKind> = GeneratedAudioPreset<Draft<K>>;

@@ -2,7 +2,7 @@ import { Trash2 } from "lucide-react";
 import { type FormEvent, type RefObject, useEffect, useRef, useState } from "react";
 import { errorMessage } from "../../../shared/errors";
 import { GENERATED_AUDIO_LABELS } from "../../../shared/generated-audio";
-import { MAX_PRESET_NAME_LENGTH } from "../../../shared/generated-audio-presets";
+import { MAX_PRESET_NAME_LENGTH } from "../../../shared/kinds/generated-audio-presets";
 import { codePointLength, collapseWhitespace } from "../../../shared/text";
 import {
   AlertDialog,

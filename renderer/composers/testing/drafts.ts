@@ -1,8 +1,8 @@
 import {
   MUSIC_ADVANCED_FIELDS,
   SOUND_FX_ADVANCED_FIELDS,
-} from "../../../shared/generated-audio-presets";
-import type { VariationView } from "../../app/project-views";
+} from "../../../shared/kinds/generated-audio-presets";
+import type { VariationView } from "../../api/project-views";
 import type { ComposedKind, Draft } from "../drafts";
 import { emptyAdvanced } from "../kinds/advanced-fields";
 

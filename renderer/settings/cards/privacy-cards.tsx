@@ -2,8 +2,8 @@ import { Bell, ChartNoAxesColumn } from "lucide-react";
 import { useState } from "react";
 import { errorMessage } from "../../../shared/errors";
 import type { SettingsPatch } from "../../../shared/settings";
-import { apiPost } from "../../app/api-client";
-import { useAppSettings } from "../../app/app-settings";
+import { apiPost } from "../../api/api-client";
+import { useAppSettings } from "../../page-kit/app-settings";
 import { Notice } from "../../ui/notice";
 import { ROW_TINTS, SettingsSwitchCard } from "./settings-row";
 

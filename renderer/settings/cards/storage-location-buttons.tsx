@@ -1,5 +1,5 @@
 import type { StorageLocationSettingsView } from "../../../shared/storage-location";
-import type { StorageMoveKind } from "../../app/storage-move";
+import type { StorageMoveKind } from "../../page-kit/storage-move";
 import { Button } from "../../ui/button";
 
 interface StorageLocationButtonsProps {

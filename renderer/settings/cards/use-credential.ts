@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import type { ProviderKeyStatus } from "../../../shared/settings";
-import { apiDelete, apiGet, apiPut, errorText } from "../../app/api-client";
+import { apiDelete, apiGet, apiPut, errorText } from "../../api/api-client";
 
 export interface CredentialRoute {
   path: string;

@@ -3,7 +3,7 @@ import {
   CLOUD_GENERATION_PROVIDERS,
   type CloudGenerationProvider,
 } from "../../../shared/cloud-generation";
-import { useAppSettings } from "../../app/app-settings";
+import { useAppSettings } from "../../page-kit/app-settings";
 import { CredentialForm } from "../cards/credential-form";
 import { HuggingFaceSettingsCard } from "../cards/hugging-face-card";
 import { OUTSIDE_PAGES, OutsideLink, OutsideLinkButton } from "../cards/outside-links";

@@ -3,7 +3,7 @@ import type { ComponentProps, ReactNode } from "react";
 import type { AppThemeId } from "../../../shared/app-theme";
 import type { Appearance } from "../../../shared/settings";
 import { APP_THEMES } from "../../../shared/themes/registry";
-import { useAppSettings } from "../../app/app-settings";
+import { useAppSettings } from "../../page-kit/app-settings";
 import { cn } from "../../ui/class-names";
 import { SettingsList, SettingsRow } from "../cards/settings-row";
 import type { SettingsChanges } from "../use-settings-changes";

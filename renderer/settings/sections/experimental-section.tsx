@@ -1,7 +1,7 @@
 import { Cloud, Piano, Route } from "lucide-react";
 import { CLOUD_GENERATION_PROVIDERS } from "../../../shared/cloud-generation";
 import { isOneOf } from "../../../shared/guards";
-import { useAppSettings } from "../../app/app-settings";
+import { useAppSettings } from "../../page-kit/app-settings";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "../../ui/select";
 import {
   CLOUD_SWITCH_CLASSES,

@@ -1,8 +1,8 @@
 import { CirclePlay, RefreshCw, Scale } from "lucide-react";
 import { useState } from "react";
 import { errorMessage } from "../../../shared/errors";
-import { useAppSettings } from "../../app/app-settings";
-import { useAppUpdates } from "../../app/app-updates";
+import { useAppSettings } from "../../page-kit/app-settings";
+import { useAppUpdates } from "../../page-kit/app-updates";
 import { Button } from "../../ui/button";
 import { AnonymousUsageCard, SystemNotificationsCard } from "../cards/privacy-cards";
 import { SettingsList, SettingsRow, SettingsSwitchCard } from "../cards/settings-row";

@@ -1,7 +1,7 @@
 import { Cable, Cloud, Copy, Plug } from "lucide-react";
 import type { McpSettingsView } from "../../../shared/mcp-settings";
-import { useAppSettings } from "../../app/app-settings";
-import { notify } from "../../app/notify";
+import { useAppSettings } from "../../page-kit/app-settings";
+import { notify } from "../../page-kit/notify";
 import { Button } from "../../ui/button";
 import { Notice } from "../../ui/notice";
 import { Tabs, TabsContent, TabsList, TabsTrigger } from "../../ui/tabs";

@@ -1,7 +1,7 @@
 import { Boxes, Library } from "lucide-react";
 import { GIB, MIB } from "../../../shared/byte-units";
 import type { StorageLocationSettingsView } from "../../../shared/storage-location";
-import { useAppSettings } from "../../app/app-settings";
+import { useAppSettings } from "../../page-kit/app-settings";
 import { cn } from "../../ui/class-names";
 import { Notice } from "../../ui/notice";
 import { ROW_TINTS, SettingsList, SettingsRow } from "../cards/settings-row";

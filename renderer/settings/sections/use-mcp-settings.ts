@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { McpSettingsView } from "../../../shared/mcp-settings";
-import { apiGet, apiPatch, isApiError } from "../../app/api-client";
-import { poll, useAnswer } from "../../app/polling";
+import { apiGet, apiPatch, isApiError } from "../../api/api-client";
+import { poll, useAnswer } from "../../api/polling";
 
 const MCP_SETTINGS_PATH = "/api/settings/mcp";
 const MCP_SETTINGS_POLL_MS = 5000;

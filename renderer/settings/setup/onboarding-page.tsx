@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from "react";
 import { Navigate } from "react-router";
 import { type OnboardingStatus, onboardingIsRunning } from "../../../shared/onboarding";
-import { useAppSettings } from "../../app/app-settings";
-import { requestMainWindowClose, useMenuActions } from "../../app/menu-actions";
-import { useOnboarding } from "../../app/onboarding";
-import { FullWindow } from "../../app/plain-views";
+import { useAppSettings } from "../../page-kit/app-settings";
+import { requestMainWindowClose, useMenuActions } from "../../page-kit/menu-actions";
+import { useOnboarding } from "../../page-kit/onboarding";
+import { FullWindow } from "../../page-kit/plain-views";
 import { AppMark } from "../../theme/app-mark";
 import { Button } from "../../ui/button";
 import { Notice } from "../../ui/notice";

@@ -1,5 +1,5 @@
 import type { OnboardingStatus } from "../../../shared/onboarding";
-import { useOnboarding } from "../../app/onboarding";
+import { useOnboarding } from "../../page-kit/onboarding";
 import { THEME_AREA_CLASSES } from "../../theme/area-classes";
 import { Button } from "../../ui/button";
 import { cn } from "../../ui/class-names";

@@ -1,7 +1,7 @@
 import { Boxes, Library } from "lucide-react";
 import type { OnboardingPlan } from "../../../shared/onboarding";
-import { useAppSettings } from "../../app/app-settings";
-import { useOnboarding } from "../../app/onboarding";
+import { useAppSettings } from "../../page-kit/app-settings";
+import { useOnboarding } from "../../page-kit/onboarding";
 import { Button } from "../../ui/button";
 import { formatBytes } from "../../ui/format-bytes";
 import { ROW_TINTS, SettingsList, SettingsRow } from "../cards/settings-row";

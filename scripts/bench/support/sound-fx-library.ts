@@ -1,4 +1,4 @@
-import { getPglite, initDatabase } from "../../../main/database";
+import { getPglite, initDatabase } from "../../../main/db/database";
 import { Engine } from "../../../main/db/engine";
 
 /**

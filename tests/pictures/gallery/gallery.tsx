@@ -3,7 +3,7 @@ import { Copy, Download, FolderOpen, Play, Trash2 } from "lucide-react";
 import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import { ProductAreaGradientIcon } from "../../../renderer/theme/area-icons";
-import { ThemeProvider } from "../../../renderer/theme/theme-provider";
+import { ThemeProvider } from "../../../renderer/app/theme-provider";
 import { Badge } from "../../../renderer/ui/badge";
 import { Button } from "../../../renderer/ui/button";
 import { ButtonGroup } from "../../../renderer/ui/button-group";

@@ -1,0 +1,64 @@
+import { join } from "node:path";
+import type { PgDatabase } from "drizzle-orm/pg-core";
+import { drizzle, type PgliteQueryResultHKT } from "drizzle-orm/pglite";
+import { app } from "#desktop";
+import { openDurableDatabase } from "./durable/open-durable-database";
+import { closeAfterFailure, type Engine } from "./engine";
+import { runMigrations } from "./migrations";
+import * as schema from "./schema";
+import { hasErrorCode } from "../frame/storage-errors";
+
+/** What a store function runs its queries on: the handle, or the transaction it was called in. */
+export type Database = PgDatabase<PgliteQueryResultHKT, typeof schema>;
+
+let published: { engine: Engine; db: Database } | null = null;
+
+/** Opens the database and migrates it. Nobody can reach it before both have succeeded. */
+export async function initDatabase({ openEngine = openApplicationEngine } = {}): Promise<Database> {
+  const engine = await openEngine();
+  try {
+    await runMigrations(engine);
+  } catch (error) {
+    throw await closeAfterFailure(engine, error, "Database migration and cleanup both failed");
+  }
+  published = { engine, db: drizzle(engine, { schema }) };
+  return published.db;
+}
+
+/** The typed query layer. */
+export function getDb(): Database {
+  return publishedHandles().db;
+}
+
+/** The engine beneath it, for SQL text and LISTEN. */
+export function getPglite(): Engine {
+  return publishedHandles().engine;
+}
+
+export function hasDatabaseHandle(): boolean {
+  return published !== null;
+}
+
+/** The handles are gone afterwards, also when closing fails. */
+export async function closeDatabase() {
+  const closing = published;
+  try {
+    await closing?.engine.close();
+  } finally {
+    if (published === closing) published = null;
+  }
+}
+
+/** Whether a write failed on a duplicate key. The query layer wraps the engine's error. */
+export function isUniqueViolation(error: unknown): boolean {
+  return hasErrorCode(error, "23505") || (error instanceof Error && isUniqueViolation(error.cause));
+}
+
+function openApplicationEngine(): Promise<Engine> {
+  return openDurableDatabase(join(app.getPath("userData"), "pglite"));
+}
+
+function publishedHandles() {
+  if (!published) throw new Error("Database not initialized. Call initDatabase() first.");
+  return published;
+}

@@ -1,0 +1,59 @@
+import { BrowserWindow, type BrowserWindowConstructorOptions } from "#desktop";
+import type { MenuAction } from "../../shared/menu-actions";
+import { attachExternalLinkHandlers } from "../native/external-links";
+import { trackWindowMenuState } from "../native/menu-state";
+import { appearanceBackgroundColor } from "./appearance";
+import { bridgeScriptPath } from "../frame/application-paths";
+import {
+  isRoleRoute,
+  type RendererRole,
+  registerTrustedRenderer,
+  unregisterTrustedRenderer,
+} from "../frame/trusted-renderers";
+
+export interface ApplicationWindowOptions extends BrowserWindowConstructorOptions {
+  role: RendererRole;
+  origin: string;
+  bridge: Parameters<typeof bridgeScriptPath>[0];
+  /** What the File menu offers until the page says otherwise. */
+  menuActions: MenuAction[];
+  /** Hears the page's wish to open one of our own addresses in a new window. */
+  onInternalWindowOpen?: (url: URL) => void;
+}
+
+/** A themed, sandboxed window that is trusted in its role and stays on its own pages. */
+export function createApplicationWindow({
+  role,
+  origin,
+  bridge,
+  menuActions,
+  onInternalWindowOpen,
+  ...options
+}: ApplicationWindowOptions): BrowserWindow {
+  const window = new BrowserWindow({
+    backgroundColor: appearanceBackgroundColor(),
+    titleBarStyle: "hidden",
+    trafficLightPosition: { x: 16, y: 14 },
+    webPreferences: {
+      preload: bridgeScriptPath(bridge),
+      sandbox: true,
+      contextIsolation: true,
+      nodeIntegration: false,
+    },
+    ...options,
+  });
+  registerTrustedRenderer(window, role, origin);
+  window.on("closed", () => unregisterTrustedRenderer(window));
+  trackWindowMenuState(window, menuActions);
+  attachExternalLinkHandlers(window, origin, {
+    allowInternalNavigation: (url) => isRoleRoute(role, url),
+    onInternalWindowOpen,
+  });
+  return window;
+}
+
+export function bringForward(window: BrowserWindow) {
+  if (window.isMinimized()) window.restore();
+  window.show();
+  window.focus();
+}

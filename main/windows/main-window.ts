@@ -1,0 +1,100 @@
+import { type BrowserWindow, Menu, screen } from "#desktop";
+import { CHANNELS } from "../../shared/bridge-channels";
+import { type McpProjectTarget, mcpProjectPath } from "../../shared/mcp-destinations";
+import type { MenuEvent } from "../../shared/menu-actions";
+import { updateCanCheck } from "../../shared/updates";
+import { isolatedDataHome } from "../frame/data-home";
+import { guardMainWindowClose } from "./main-window-leave";
+import { menuTemplate } from "../native/menu";
+import { showWhatsNew } from "../native/whats-new";
+import { running } from "../running-services";
+import { applicationState, liveMainWindow, openRendererUrl } from "../frame/application-state";
+import { bringForward, createApplicationWindow } from "./application-windows";
+import { mainWindowGeometry } from "./main-window-geometry";
+import { openSecondaryWindow } from "./secondary-windows";
+import { sendToWindow } from "../frame/send-to-window";
+
+let pendingMcpProject: McpProjectTarget | null = null;
+
+/** Completes when the page has loaded. A window that fails to load doesn't stay behind. */
+export async function createWindow(rendererUrl: string) {
+  running.appUpdater?.resetDialogRequest();
+  const window = createApplicationWindow({
+    role: "main",
+    origin: new URL(rendererUrl).origin,
+    bridge: "main",
+    menuActions: [],
+    title: isolatedDataHome() ? "Tolmira · Onboarding Test" : "Tolmira",
+    ...mainWindowGeometry(screen.getPrimaryDisplay().workArea),
+  });
+  applicationState.mainWindow = window;
+  window.on("closed", () => {
+    if (applicationState.mainWindow === window) applicationState.mainWindow = null;
+  });
+  guardMainWindowClose(window);
+  installApplicationMenu();
+
+  let wasAskedToClose = false;
+  window.once("close", () => {
+    wasAskedToClose = true;
+  });
+  try {
+    await window.loadURL(rendererUrl);
+  } catch (error) {
+    // Closing the window ends its load as well, and that is no failure.
+    if (wasAskedToClose && window.isDestroyed()) return;
+    if (!window.isDestroyed()) window.destroy();
+    throw error;
+  }
+}
+
+/**
+ * Brings the main window to the front, after making a new one if it was closed. Gives null before
+ * start-up has come as far as the pages, and during shutdown.
+ */
+export async function showMainWindow(): Promise<BrowserWindow | null> {
+  const rendererUrl = openRendererUrl();
+  if (!rendererUrl) return null;
+  if (!liveMainWindow()) await createWindow(rendererUrl);
+  const window = applicationState.applicationShuttingDown ? null : liveMainWindow();
+  if (window) bringForward(window);
+  return window;
+}
+
+/** The page fetches the target itself, so that one which is still loading doesn't miss it. */
+export async function openMcpProject(target: McpProjectTarget) {
+  mcpProjectPath(target);
+  if (!openRendererUrl()) throw new Error("Tolmira is not accepting navigation");
+  pendingMcpProject = target;
+  const window = await showMainWindow();
+  if (!window) throw new Error("Tolmira window is unavailable");
+  sendToWindow(window, CHANNELS.mcpProjectAvailable);
+}
+
+/** Hands a target out once. */
+export function takeMcpProject(): McpProjectTarget | null {
+  const target = pendingMcpProject;
+  pendingMcpProject = null;
+  return target;
+}
+
+async function openUpdatesDialog() {
+  const { appUpdater } = running;
+  if (!appUpdater || applicationState.quitApprovalPending) return;
+  const window = await showMainWindow();
+  if (!window) return;
+  appUpdater.requestDialog();
+  sendToWindow(window, CHANNELS.menuAction, "check-for-updates" satisfies MenuEvent);
+  if (updateCanCheck(appUpdater.snapshot())) await appUpdater.check();
+}
+
+function installApplicationMenu() {
+  const template = menuTemplate({
+    openAbout: () => openSecondaryWindow("about"),
+    checkForUpdates: openUpdatesDialog,
+    openDocumentation: () => openSecondaryWindow("documentation"),
+    showWhatsNew,
+    sendFeedback: () => openSecondaryWindow("feedback"),
+  });
+  Menu.setApplicationMenu(Menu.buildFromTemplate(template));
+}

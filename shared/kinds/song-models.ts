@@ -1,0 +1,40 @@
+import {
+  type CloudGenerationStatus,
+  cloudProviderForModel,
+  defaultCloudModel,
+  STABILITY_MODEL_ID,
+  STABILITY_MODEL_LABEL,
+} from "../cloud-generation";
+import { LYRIA_MODELS } from "../lyria";
+
+/** The one model that makes songs on this machine. */
+export const FIXED_SONG_MODEL = {
+  id: "stable-audio-3-medium",
+  name: "Stable Audio 3 Medium",
+} as const;
+
+export const SONG_MODELS = [
+  FIXED_SONG_MODEL,
+  ...LYRIA_MODELS,
+  { id: STABILITY_MODEL_ID, name: STABILITY_MODEL_LABEL },
+] as const;
+export type SongModelId = (typeof SONG_MODELS)[number]["id"];
+
+export function isSongModelId(value: unknown): value is SongModelId {
+  return SONG_MODELS.some(({ id }) => id === value);
+}
+
+export function songModelsForCloudFeature(cloudGenerationEnabled: boolean) {
+  return SONG_MODELS.filter(({ id }) => cloudGenerationEnabled || !cloudProviderForModel(id));
+}
+
+/** `stabilityConfigured` counts only while there is no cloud status. */
+export function pickDefaultSongModel(
+  localAvailable: boolean,
+  stabilityConfigured: boolean,
+  cloud?: CloudGenerationStatus,
+): SongModelId {
+  if (localAvailable) return FIXED_SONG_MODEL.id;
+  if (cloud) return defaultCloudModel(cloud, "song") ?? FIXED_SONG_MODEL.id;
+  return stabilityConfigured ? STABILITY_MODEL_ID : FIXED_SONG_MODEL.id;
+}
