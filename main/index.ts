@@ -2,8 +2,6 @@
 import { resolve } from "node:path";
 import { app, session } from "#desktop";
 import { errorMessage } from "../shared/errors";
-import { initializeAppTheme } from "./services/app-theme";
-import { configureApplicationIdentity } from "./frame/application-identity";
 import { reconcileTolmiraProjectStorage } from "./collections/project-storage";
 import { initDatabase } from "./db/database";
 import {
@@ -11,31 +9,38 @@ import {
   developmentRendererUrl,
   installDevelopmentTerminationHandlers,
 } from "./development";
+import { configureApplicationIdentity } from "./frame/application-identity";
 import { applicationState, liveMainWindow } from "./frame/application-state";
 import { reportDiagnosticError } from "./frame/diagnostics";
-import { registerIpcHandlers } from "./ipc/ipc-handlers";
 import { initializeFileLogging } from "./frame/logging";
-import { createWindow, openMcpProject, showMainWindow } from "./windows/main-window";
 import { startRuntimeDiagnostics } from "./frame/runtime-diagnostics";
 import { createServer } from "./frame/server";
 import { REGISTERED_KINDS } from "./generated-audio/registered-kinds";
 import { initInferenceService, whenLibraryIsReady } from "./inference/generate-service";
 import { startSidecar } from "./inference/sidecar/supervisor";
 import { migrateLegacyVorelBanksAtStartup } from "./instruments/vorel-banks";
-import { reconcileLibraryStorageRelocation } from "./library/storage-location";
+import { registerIpcHandlers } from "./ipc/ipc-handlers";
 import { createMcpRuntime } from "./mcp/runtime";
-import { initializeOnboarding, onboardingCompleted } from "./upkeep/onboarding";
 import { startNativeNotifications } from "./native/system-notifications";
 import { interceptQuitRequests, requestQuitApproval, requestSafeQuit } from "./quit";
 import { apiRouters } from "./routes/api-routers";
 import { running } from "./running-services";
+import { initializeAppTheme } from "./services/app-theme";
 import { createAppUpdater } from "./services/app-updater";
 import { initializeNotificationSettings } from "./services/notifications";
 import { captureUsage, initializeUsageAnalytics } from "./services/usage-analytics";
 import { abandonStartup } from "./startup-failure";
 import { startupLifecycle } from "./startup-lifecycle";
-import { applyAppearance } from "./windows/appearance";
 import { initSettings } from "./storage/settings";
+import { reconcileLibraryStorageRelocation } from "./upkeep/library-location";
+import { initializeOnboarding, onboardingCompleted } from "./upkeep/onboarding";
+import { applyAppearance } from "./windows/appearance";
+import {
+  connectAppUpdater,
+  createWindow,
+  openMcpProject,
+  showMainWindow,
+} from "./windows/main-window";
 
 const version = app.getVersion();
 const packaged = app.isPackaged;
@@ -73,6 +78,7 @@ async function runApplicationStartup() {
     requestRestart: requestQuitApproval,
     beginRestart: () => requestSafeQuit("update"),
   });
+  connectAppUpdater(running.appUpdater);
   console.info(`[app] starting version=${version} packaged=${packaged} arch=${process.arch}`);
 
   await initSettings();

@@ -1,11 +1,11 @@
 import { app, dialog } from "#desktop";
 import { applicationState, liveMainWindow } from "./frame/application-state";
 import { reportDiagnosticError } from "./frame/diagnostics";
-import { requestMainRendererLeave } from "./windows/main-window-leave";
 import { running } from "./running-services";
 import { SafeQuitCoordinator, type SafeQuitPurpose } from "./safe-quit";
 import { prepareShutdown, shutdownApplication } from "./shutdown";
 import { startupLifecycle } from "./startup-lifecycle";
+import { requestMainRendererLeave } from "./windows/main-window-leave";
 
 let quitAllowed = false;
 let shutdownFailureReported = false;

@@ -4,21 +4,21 @@ import { closeDatabase, hasDatabaseHandle } from "./db/database";
 import { EXPORTERS } from "./exports/exporters";
 import { applicationState } from "./frame/application-state";
 import { reportDiagnosticError } from "./frame/diagnostics";
-import { secondaryWindows } from "./windows/secondary-windows";
 import { destroyAllTrustedRenderers } from "./frame/trusted-renderers";
 import { beginInferenceShutdown, shutdownInferenceService } from "./inference/generate-service";
 import { beginLiveInferenceClose, emergencyStopLiveInference } from "./inference/live/live-session";
 import { cancelSidecarStart, stopSidecar } from "./inference/sidecar/supervisor";
 import { forgetInstrumentWindows, openInstrumentWindows } from "./instruments/instrument-windows";
-import { libraryStorageLocation } from "./library/storage-location";
 import { shutdownModelDownloads } from "./models/download-manager";
-import { onboarding } from "./upkeep/onboarding";
-import { modelStorageLocation } from "./upkeep/model-location";
 import { forgetMenuStates } from "./native/menu-state";
 import { running } from "./running-services";
 import { SHUTDOWN_RETRY_MS } from "./safe-quit";
 import { type ShutdownDependencies, shutdownApplicationServices } from "./shutdown-steps";
 import { startupLifecycle } from "./startup-lifecycle";
+import { libraryStorageLocation } from "./upkeep/library-location";
+import { modelStorageLocation } from "./upkeep/model-location";
+import { onboarding } from "./upkeep/onboarding";
+import { secondaryWindows } from "./windows/secondary-windows";
 
 /** Closes every door at once. From here on the application only ends. */
 export function prepareShutdown() {

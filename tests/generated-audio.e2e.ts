@@ -3,12 +3,12 @@ import { join } from "node:path";
 import { expect, it } from "vitest";
 import { REQUESTS } from "../main/generated-audio/testing/requests";
 import { GENERATED_AUDIO_COLLECTIONS, GENERATED_AUDIO_LIST_KEYS } from "../shared/generated-audio";
+import type { InferenceJobStatus } from "../shared/inference";
 import type {
   AcceptedVariation,
   GeneratedAudioProjectSummary,
   GeneratedAudioProjectView,
 } from "../shared/kinds/generated-audio-views";
-import type { InferenceJobStatus } from "../shared/inference";
 import type { Application } from "./rig/application";
 import { launch } from "./rig/launch";
 import { scriptSidecar } from "./rig/sidecar-script";

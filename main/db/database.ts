@@ -2,11 +2,11 @@ import { join } from "node:path";
 import type { PgDatabase } from "drizzle-orm/pg-core";
 import { drizzle, type PgliteQueryResultHKT } from "drizzle-orm/pglite";
 import { app } from "#desktop";
+import { hasErrorCode } from "../frame/storage-errors";
 import { openDurableDatabase } from "./durable/open-durable-database";
 import { closeAfterFailure, type Engine } from "./engine";
 import { runMigrations } from "./migrations";
 import * as schema from "./schema";
-import { hasErrorCode } from "../frame/storage-errors";
 
 /** What a store function runs its queries on: the handle, or the transaction it was called in. */
 export type Database = PgDatabase<PgliteQueryResultHKT, typeof schema>;

@@ -1,9 +1,9 @@
 import type { GeneratedAudioProjectKind, GeneratedAudioTagRef } from "../../shared/generated-audio";
+import type { QwenOperation } from "../../shared/inference";
 import type {
   GeneratedAudioProjectSummary,
   GeneratedAudioVariationView,
 } from "../../shared/kinds/generated-audio-views";
-import type { QwenOperation } from "../../shared/inference";
 import type { LyriaGenerationSettings } from "../../shared/lyria";
 import type { MusicalKey } from "../../shared/musical-keys";
 import type {

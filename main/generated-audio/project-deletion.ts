@@ -1,13 +1,13 @@
 import { lstatSync } from "node:fs";
 import { eq } from "drizzle-orm";
 import { type Database, getDb } from "../db/database";
+import { unlessAbsent } from "../frame/storage-errors";
 import { withGeneratedArtifactLocks } from "../inference/generated-artifact-lock";
 import { isAudioJob } from "../inference/jobs/job-rows";
 import { ensureLibraryIsReady } from "../inference/library-gate";
 import { withTombstones } from "../inference/tombstones";
 import { waveformPeaksPathForAudio } from "../inference/waveform-peaks";
 import { withLibraryWrite } from "../library/relocation-guard";
-import { unlessAbsent } from "../frame/storage-errors";
 import type { GeneratedAudioKind } from "./kind";
 import { type KindTexts, variationNotFound } from "./kind-texts";
 import { lockProject, touchProject } from "./project-edits";

@@ -1,8 +1,11 @@
 import { count, desc, eq, getTableColumns, sql } from "drizzle-orm";
 import type { GeneratedAudioTagRef } from "../../shared/generated-audio";
-import type { GeneratedAudioProjectView, VariationAudio } from "../../shared/kinds/generated-audio-views";
 import { isRecord } from "../../shared/guards";
 import type { InferenceJobStatus } from "../../shared/inference";
+import type {
+  GeneratedAudioProjectView,
+  VariationAudio,
+} from "../../shared/kinds/generated-audio-views";
 import { getDb } from "../db/database";
 import { inferenceJobs as jobs, type ProjectTable } from "../db/schema";
 import { isAudioJob } from "../inference/jobs/job-rows";

@@ -1,4 +1,5 @@
 import { InvalidRequestError } from "../../shared/errors";
+import { isOneOf } from "../../shared/guards";
 import {
   type AdvancedInput,
   GENERATION_MODES,
@@ -9,7 +10,6 @@ import {
   MAX_SEED,
   PLAYBACK_INTENTS,
 } from "../../shared/kinds/generated-audio-recipes";
-import { isOneOf } from "../../shared/guards";
 import { codePointLength, collapseWhitespace } from "../../shared/text";
 import { integerParameter } from "../inference/stable-audio-parameters";
 

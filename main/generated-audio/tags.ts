@@ -9,6 +9,7 @@ import { isRfcUuid } from "../../shared/guards";
 import { codePointLength, collapseWhitespace } from "../../shared/text";
 import { type Database, getDb } from "../db/database";
 import type { ProjectTable, TagAssignmentTable, TagTable } from "../db/schema";
+import { tagListJson, tagOrder } from "../db/tag-lists";
 import { ServiceError } from "../frame/service-error";
 import { JOB_OWNERS } from "../inference/jobs/job-owners";
 import { type KindTexts, projectNotFound } from "./kind-texts";
@@ -53,11 +54,6 @@ export const soundFxTags = createTagService({
 });
 
 export const normalizeSampleTagNames = sampleTags.normalizeNames;
-
-/** An aggregate: the joined tags as a JSON list of `GeneratedAudioTagRef`, in their order. */
-export function tagListJson(tags: TagTable) {
-  return sql`json_agg(json_build_object('id', ${tags.id}, 'name', ${tags.name}) order by ${tagOrder(tags)})`;
-}
 
 interface TagVocabulary {
   tables: {
@@ -265,9 +261,4 @@ function createTagService(vocabulary: TagVocabulary) {
 
 export function sameTagAs({ normalizedName }: NormalizedTagName) {
   return (other: NormalizedTagName) => other.normalizedName === normalizedName;
-}
-
-/** The database sorts text otherwise than `localeCompare`, so tags are sorted nowhere else. */
-function tagOrder(tags: TagTable) {
-  return sql`lower(${tags.name}), ${tags.name}, ${tags.id}`;
 }

@@ -7,6 +7,7 @@ import { insertInferenceJobWithExecutor } from "../inference/job-store";
 import type { NewInferenceJob } from "../inference/jobs/inference-job";
 import type { GeneratedAudioKind, Recipe, VariationTable } from "./kind";
 import { lockProject, touchProject } from "./project-edits";
+import type { NormalizedTagName } from "./tags";
 import { hasActiveJob, inScope } from "./variation-jobs";
 
 /** An accepted request. Title and initial prompt count only when it makes a new project. */
@@ -21,6 +22,8 @@ export interface WorkflowInsert<KindRecipe = Recipe> {
   fallbackPrompt: string;
   compiledPrompt: string;
   lyrics?: LyriaGenerationSettings;
+  /** For the project, if its kind has tags. */
+  tags?: NormalizedTagName[];
   preparationJob?: NewInferenceJob;
   generationJob: NewInferenceJob;
 }
@@ -64,6 +67,7 @@ export async function insertWorkflow(kind: GeneratedAudioKind, workflow: Workflo
     // The preparation job first: the generation job names it as the one that it waits for.
     if (workflow.preparationJob) await insertInferenceJobWithExecutor(tx, workflow.preparationJob);
     await insertInferenceJobWithExecutor(tx, workflow.generationJob);
+    await kind.tags?.link(tx, projectId, workflow.tags ?? []);
   });
   return { projectId, variationId };
 }

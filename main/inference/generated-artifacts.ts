@@ -8,9 +8,9 @@ import {
   type GeneratedAudioProjectKind,
 } from "../../shared/generated-audio";
 import { isOneOf } from "../../shared/guards";
+import { isConfirmedAbsence, unlessAbsent } from "../frame/storage-errors";
 import { activeLibraryRootAbs, safePathInsideLibrary } from "../library/storage-root";
 import { pathContains } from "../storage/safe-paths";
-import { isConfirmedAbsence, unlessAbsent } from "../frame/storage-errors";
 import type { InferenceJob } from "./jobs/inference-job";
 import { SA3_MODELS } from "./stable-audio-parameters";
 import { waveformPeaksPathForAudio } from "./waveform-peaks";

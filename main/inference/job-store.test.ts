@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it } from "vitest";
 import { getDb } from "../db/database";
 import { sampleProjects } from "../db/schema";
 import { useTestDatabase } from "../db/testing/test-database";
-import { normalizeSampleTagNames } from "../generated-audio/tags";
+import { sampleTags } from "../generated-audio/tags";
 import { privateDataHome } from "../storage/testing/private-data-home";
 import {
   claimArtifactFinalizationRepair,
@@ -58,15 +58,16 @@ it("patches only what is given, and only from the statuses named", async () => {
   });
 });
 
-it("gives a job's tags to its project, skipping those it has and stopping at five", async () => {
+it("reads a job with its project's tags, which skip those it has and stop at five", async () => {
   const { owner, projectId } = await storedVariation();
-  const insert = (...tags: string[]) =>
-    insertInferenceJob(newAudioJob({ ...owner, sampleTags: normalizeSampleTagNames(tags) }));
+  const job = await insertInferenceJob(newAudioJob(owner));
+  const link = (...tags: string[]) =>
+    getDb().transaction((tx) => sampleTags.link(tx, projectId, sampleTags.normalizeNames(tags)));
 
-  expect(names((await insert("Pad", "dark", "Warm")).tags)).toEqual(["dark", "Pad", "Warm"]);
-  const second = await insert("PAD", "Lo-Fi", "Airy", "Sixth");
-  expect(names(second.tags)).toEqual(["Airy", "Lo-Fi"]);
-  const read = await requireInferenceJob(second.id);
+  await link("Pad", "dark", "Warm");
+  expect(names((await requireInferenceJob(job.id)).tags)).toEqual(["dark", "Pad", "Warm"]);
+  expect(names(await link("PAD", "Lo-Fi", "Airy", "Sixth")).sort()).toEqual(["Airy", "Lo-Fi"]);
+  const read = await requireInferenceJob(job.id);
   expect(read).toMatchObject({ projectKind: "sample", projectId, projectTitle: "Rain" });
   expect(names(read.tags)).toEqual(["Airy", "dark", "Lo-Fi", "Pad", "Warm"]);
 });

@@ -1,5 +1,6 @@
 import { and, desc, eq, inArray, isNull, type SQL, sql } from "drizzle-orm";
 import type { PgUpdateSetSource } from "drizzle-orm/pg-core";
+import { GENERATED_AUDIO_LABELS } from "../../shared/generated-audio";
 import { isOneOf } from "../../shared/guards";
 import {
   type InferenceJobKind,
@@ -8,8 +9,6 @@ import {
 } from "../../shared/inference";
 import { type Database, getDb } from "../db/database";
 import { inferenceJobs as jobs, mcpRequests } from "../db/schema";
-import { generatedAudioOwner } from "../generated-audio/generated-audio-owner";
-import { sampleTags, soundFxTags } from "../generated-audio/tags";
 import type { McpRequestIdentity } from "../services/mcp-request-deduplication";
 import { JobNotFoundError, VariationNotRetryableError } from "./inference-errors";
 import type { InferenceJob, JobResult, NewInferenceJob } from "./jobs/inference-job";
@@ -67,7 +66,7 @@ export async function insertInferenceJobWithExecutor(tx: Database, input: NewInf
   const job = mapOnlyRow(await tx.insert(jobs).values(newRow(input)).returning());
   if (!job) throw new Error("Inserting an inference job returned no row");
   if (input.mcpRequest) await recordMcpRequest(tx, input.mcpRequest, job.id);
-  return { ...job, tags: await assignTags(tx, job, input) };
+  return job;
 }
 
 export function insertInferenceJob(input: NewInferenceJob): Promise<InferenceJob> {
@@ -77,7 +76,7 @@ export function insertInferenceJob(input: NewInferenceJob): Promise<InferenceJob
 
     const projectId = await lockProject(tx, owner);
     if (!projectId) {
-      const { label } = generatedAudioOwner(owner.kind);
+      const label = GENERATED_AUDIO_LABELS[owner.kind];
       throw new VariationNotRetryableError(`${label} variation no longer exists`);
     }
     if (input.retryOf) await assertProjectIsIdle(tx, owner, projectId);
@@ -246,18 +245,4 @@ async function recordMcpRequest(tx: Database, request: McpRequestIdentity, jobId
   await tx
     .insert(mcpRequests)
     .values({ requestId: request.requestId, requestDigest: request.digest, jobId });
-}
-
-/** Answers the tags that the project has gained, in the order in which it shows them. */
-async function assignTags(tx: Database, job: InferenceJob, input: NewInferenceJob) {
-  const [vocabulary, names] = input.sampleVariationId
-    ? [sampleTags, input.sampleTags]
-    : [soundFxTags, input.soundFxVariationId ? input.soundFxTags : undefined];
-  const owner = ownerDescriptor(input);
-  if (job.kind === "qwen" || !owner || !names?.length) return [];
-
-  const projectId = await lockProject(tx, owner);
-  const gained = projectId ? await vocabulary.link(tx, projectId, names) : [];
-  const [tagged] = await attachProjects(tx, [{ ...job }]);
-  return tagged?.tags.filter((tag) => gained.some(({ id }) => id === tag.id)) ?? [];
 }

@@ -2,9 +2,9 @@ import { existsSync, lstatSync } from "node:fs";
 import { rename } from "node:fs/promises";
 import { dirname, resolve } from "node:path";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
+import { GENERATED_AUDIO_LABELS } from "../../shared/generated-audio";
 import type { InferenceJobStatus } from "../../shared/inference";
 import { reportDiagnosticError } from "../frame/diagnostics";
-import { generatedAudioOwner } from "../generated-audio/generated-audio-owner";
 import { createNotification } from "../services/notifications";
 import { captureUsage } from "../services/usage-analytics";
 import { syncFile, syncFolder } from "../storage/durable-files";
@@ -110,7 +110,7 @@ async function announceVariation(kind: GeneratedAudioProjectKind) {
   try {
     await createNotification({
       level: "info",
-      title: `${generatedAudioOwner(kind).label} variation ready`,
+      title: `${GENERATED_AUDIO_LABELS[kind]} variation ready`,
       message: "Your new variation is ready to play and edit in Tolmira.",
     });
   } catch (error) {

@@ -1,8 +1,8 @@
 import { randomInt } from "node:crypto";
 import { clamp } from "../../shared/clamp";
 import { InvalidRequestError } from "../../shared/errors";
-import { MAX_SEED, MODEL_MAX_SECONDS } from "../../shared/kinds/generated-audio-recipes";
 import { isIntegerBetween } from "../../shared/guards";
+import { MAX_SEED, MODEL_MAX_SECONDS } from "../../shared/kinds/generated-audio-recipes";
 
 /** The Stable Audio 3 models that run on this machine. */
 export const SA3_MODELS = [

@@ -2,7 +2,6 @@ import { randomUUID } from "node:crypto";
 import { InvalidRequestError } from "../../shared/errors";
 import type { QwenExample, QwenOperation } from "../../shared/inference";
 import { type MusicalKey, promptWithMusicalKey } from "../../shared/musical-keys";
-import { normalizeSampleTagNames } from "../generated-audio/tags";
 import { assertInferenceCanBeQueued, submitFiniteWork } from "./admission";
 import { prepareOutputPaths } from "./generated-artifacts";
 import { insertInferenceJob } from "./job-store";
@@ -35,8 +34,8 @@ export interface StandaloneGenerateInput {
   seed?: number;
   cfg?: number;
   negativePrompt?: string | null;
-  /** Checked as a sample's tags are, but there is no project to carry them. */
-  tags?: unknown;
+  /** Refuses tags that a sample couldn't have. There is no project to carry them. */
+  checkTags?(): void;
 }
 
 export interface QwenJobInput {
@@ -55,7 +54,7 @@ export async function startGenerateJob(input: StandaloneGenerateInput): Promise<
   const target = resolveStableAudioTarget(input.modelId);
   assertInferenceCanBeQueued(target.id);
   const request = stableAudioRequest(input, target);
-  normalizeSampleTagNames(input.tags ?? []);
+  input.checkTags?.();
 
   const id = randomUUID();
   return submitFiniteWork(target.id, () =>

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { closeSync, fstatSync, openSync } from "node:fs";
 import { open, rename, rm } from "node:fs/promises";
+import { isIntegerBetween } from "../../shared/guards";
 import {
   AUDIOWAVEFORM_FORMAT_8_BIT,
   AUDIOWAVEFORM_HEADER_BYTES,
@@ -8,7 +9,6 @@ import {
   encodeAudiowaveformHeader,
   readAudiowaveformHeader,
 } from "../../shared/peaks/audiowaveform";
-import { isIntegerBetween } from "../../shared/guards";
 import { isSameFile } from "../storage/safe-paths";
 import { scanPeaks } from "./peaks/peak-scan";
 import {

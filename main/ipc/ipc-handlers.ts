@@ -2,25 +2,11 @@ import { type BrowserWindow, clipboard, ipcMain } from "#desktop";
 import type { ApiSession } from "../../shared/api";
 import { CHANNELS } from "../../shared/bridge-channels";
 import { isInstrumentId } from "../../shared/instruments";
-import { registerAppThemeIpc } from "../windows/app-theme-windows";
 import { selectProjectImage } from "../collections/project-storage";
 import { registerExportChannels } from "../exports/exporters";
-import { selectSongAudioInput } from "../generated-audio/songs/song-audio-input";
-import {
-  openInstrumentWindow,
-  selectInstrumentAudioPrompt,
-  selectVorelPrefillAudio,
-  showModelsPage,
-} from "../instruments/instrument-windows";
-import { closeMainWindowSafely } from "../windows/main-window-leave";
-import { declareMenuActions } from "../native/menu-state";
 import { assertNotShuttingDown } from "../frame/application-state";
 import { getServerAuth } from "../frame/auth";
 import { reportDiagnosticError } from "../frame/diagnostics";
-import { takeMcpProject } from "../windows/main-window";
-import { handleRendererDiagnosticIpc } from "./renderer-diagnostics";
-import { openSecondaryWindow } from "../windows/secondary-windows";
-import { registerStorageChannels } from "./storage-location-channels";
 import {
   API_RENDERER_ROLES,
   type BridgeContext,
@@ -30,6 +16,20 @@ import {
   MAIN_RENDERER_ROLES,
   type RendererRoles,
 } from "../frame/trusted-renderers";
+import { selectSongAudioInput } from "../generated-audio/songs/song-audio-input";
+import {
+  openInstrumentWindow,
+  selectInstrumentAudioPrompt,
+  selectVorelPrefillAudio,
+  showModelsPage,
+} from "../instruments/instrument-windows";
+import { declareMenuActions } from "../native/menu-state";
+import { registerAppThemeIpc } from "../windows/app-theme-windows";
+import { takeMcpProject } from "../windows/main-window";
+import { closeMainWindowSafely } from "../windows/main-window-leave";
+import { openSecondaryWindow } from "../windows/secondary-windows";
+import { handleRendererDiagnosticIpc } from "./renderer-diagnostics";
+import { registerStorageChannels } from "./storage-location-channels";
 
 /** The host's side of the bridge. Installed once, before the first window exists. */
 export function registerIpcHandlers(serverOrigin: string) {

@@ -1,8 +1,8 @@
 import { expect, it } from "vitest";
 import { getServerAuth } from "../frame/auth";
-import { handleRendererDiagnosticIpc } from "./renderer-diagnostics";
 import { trustedWindow } from "../frame/testing/fake-window";
 import { loggedErrors } from "../frame/testing/logged-errors";
+import { handleRendererDiagnosticIpc } from "./renderer-diagnostics";
 
 it("logs a page's report with its role and without the access token, wherever that stands", () => {
   const log = loggedErrors();

@@ -1,12 +1,12 @@
 import { type BrowserWindow, ipcMain } from "#desktop";
 import { CHANNELS } from "../../shared/bridge-channels";
 import type { StorageMoveResult } from "../../shared/storage-location";
-import { libraryStorageLocation } from "../library/storage-location";
-import { onboarding } from "../upkeep/onboarding";
-import { modelStorageLocation } from "../upkeep/model-location";
-import type { StorageLocationController } from "../storage/storage-location-controller";
-import { StorageLocationRequests, type StorageLocationTexts } from "./storage-location-requests";
 import { getTrustedRenderer, MAIN_RENDERER_ROLES } from "../frame/trusted-renderers";
+import type { StorageLocationController } from "../storage/storage-location-controller";
+import { libraryStorageLocation } from "../upkeep/library-location";
+import { modelStorageLocation } from "../upkeep/model-location";
+import { onboarding } from "../upkeep/onboarding";
+import { StorageLocationRequests, type StorageLocationTexts } from "./storage-location-requests";
 
 interface StorageLocationChannelConfig {
   store: StorageLocationController;

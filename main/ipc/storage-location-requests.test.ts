@@ -1,9 +1,9 @@
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import type { BrowserWindow } from "#desktop";
 import type { StorageRelocationResult } from "../../shared/storage-location";
+import { applicationState } from "../frame/application-state";
 import { StorageLocationError } from "../storage/relocation-errors";
 import { failWith, fileSystemError } from "../storage/testing/fake-store";
-import { applicationState } from "../frame/application-state";
 import {
   type StorageLocationRequestOptions as Options,
   StorageLocationRequests,

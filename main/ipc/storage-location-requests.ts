@@ -2,16 +2,16 @@ import { join } from "node:path";
 import { type BrowserWindow, dialog } from "#desktop";
 import { GIB, MIB } from "../../shared/byte-units";
 import type { StorageMoveResult } from "../../shared/storage-location";
+import { assertNotShuttingDown } from "../frame/application-state";
 import { isolatedDataHome } from "../frame/data-home";
+import { reportDiagnosticError } from "../frame/diagnostics";
+import { sendToWindow } from "../frame/send-to-window";
 import {
   StorageLocationError,
   storageRelocationFailureMessage,
 } from "../storage/relocation-errors";
 import type { StorageProgressListener } from "../storage/storage-descriptor";
 import type { StorageLocationController } from "../storage/storage-location-controller";
-import { assertNotShuttingDown } from "../frame/application-state";
-import { reportDiagnosticError } from "../frame/diagnostics";
-import { sendToWindow } from "../frame/send-to-window";
 
 export interface StorageLocationTexts {
   pickerTitle: string;

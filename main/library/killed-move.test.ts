@@ -7,7 +7,10 @@ import { closeSettings, getSetting, initSettings } from "../storage/settings";
 import { privateDataHome } from "../storage/testing/private-data-home";
 import { removableDrive } from "../storage/testing/removable-drive";
 import { readTree, writeTree } from "../storage/testing/trees";
-import { libraryStorageLocation, reconcileLibraryStorageRelocation } from "./storage-location";
+import {
+  libraryStorageLocation,
+  reconcileLibraryStorageRelocation,
+} from "../upkeep/library-location";
 import { activeLibraryRootAbs } from "./storage-root";
 import { insertJobRow } from "./testing/job-rows";
 

@@ -15,9 +15,12 @@ import { storageInventoryDigest } from "../storage/storage-inventory";
 import { privateDataHome } from "../storage/testing/private-data-home";
 import { removableDrive } from "../storage/testing/removable-drive";
 import { readTree, writeTree } from "../storage/testing/trees";
+import {
+  libraryStorageLocation,
+  reconcileLibraryStorageRelocation,
+} from "../upkeep/library-location";
 import { isLibraryAvailable, LOOK_AGAIN_MS, onLibraryAvailable } from "./library-availability";
 import { beginLibraryWrite, endLibraryWrite } from "./relocation-guard";
-import { libraryStorageLocation, reconcileLibraryStorageRelocation } from "./storage-location";
 import { activeLibraryRootAbs, safePathInsideLibrary } from "./storage-root";
 import { insertJobRow } from "./testing/job-rows";
 

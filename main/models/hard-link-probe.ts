@@ -1,7 +1,7 @@
 import { linkSync, lstatSync, mkdtempSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { isSameFile, realPath, safeAbsolutePathInside } from "../storage/safe-paths";
 import { hasErrorCode } from "../frame/storage-errors";
+import { isSameFile, realPath, safeAbsolutePathInside } from "../storage/safe-paths";
 
 export class ModelStorageHardLinksRequiredError extends Error {
   override name = "ModelStorageHardLinksRequiredError";

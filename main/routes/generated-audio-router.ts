@@ -1,8 +1,8 @@
 import { type ErrorRequestHandler, type Request, Router } from "express";
 import { InvalidRequestError } from "../../shared/errors";
 import { GENERATED_AUDIO_LIST_KEYS } from "../../shared/generated-audio";
-import type { AcceptedVariation } from "../../shared/kinds/generated-audio-views";
 import { isRfcUuid } from "../../shared/guards";
+import type { AcceptedVariation } from "../../shared/kinds/generated-audio-views";
 import { trackedAsyncHandler } from "../frame/api-activity";
 import { reportDiagnosticError } from "../frame/diagnostics";
 import { ServiceError } from "../frame/service-error";

@@ -1,6 +1,7 @@
 import { InvalidRequestError } from "../../shared/errors";
 import type { QwenExample } from "../../shared/inference";
 import { musicalKey } from "../../shared/musical-keys";
+import { normalizeSampleTagNames } from "../generated-audio/tags";
 import { isStorableText } from "../inference/execution/storable-text";
 import { requireQwenModel, requireQwenOperation } from "../inference/qwen-operations";
 import type { QwenJobInput, StandaloneGenerateInput } from "../inference/submission";
@@ -23,7 +24,7 @@ export function parseStableAudioRequest(body: Body): StandaloneGenerateInput {
     seed: optionalNumber(body.seed, "seed"),
     cfg: optionalNumber(body.cfg, "cfg"),
     negativePrompt: optionalString(body.negativePrompt, "negativePrompt", 4000),
-    tags: body.tags,
+    checkTags: () => normalizeSampleTagNames(body.tags ?? []),
   };
 }
 

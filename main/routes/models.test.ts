@@ -13,7 +13,6 @@ import {
   releaseModelStorageRelocation,
   reserveModelStorageRelocation,
 } from "../models/mutation-guard";
-import { ModelService } from "../upkeep/model-service";
 import { isModelInstalled } from "../models/store";
 import { FakeModelUsers, systemInfo } from "../models/testing/builders";
 import { installModels } from "../models/testing/installed-models";
@@ -22,6 +21,7 @@ import { startTestHub } from "../models/testing/test-hub";
 import { getApiKey } from "../storage/api-keys";
 import { setSetting } from "../storage/settings";
 import { privateDataHome } from "../storage/testing/private-data-home";
+import { ModelService } from "../upkeep/model-service";
 import { createModelsRouter } from "./models";
 import { serveRouter, type TestApi } from "./testing/serve-router";
 

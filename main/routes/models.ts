@@ -5,8 +5,8 @@ import { sendError, sendInternalError } from "../frame/http-errors";
 import { ServiceError } from "../frame/service-error";
 import { DownloadError } from "../models/download-error";
 import { type HuggingFaceAccount, huggingFaceAccount } from "../models/hugging-face-account";
-import { modelService } from "../upkeep/model-service";
 import { EncryptionUnavailableError, isApiKeyEncryptionAvailable } from "../storage/api-keys";
+import { modelService } from "../upkeep/model-service";
 import { answerServiceError } from "./answer-service-error";
 import { requestObjectBody } from "./request-body";
 

@@ -6,8 +6,8 @@ import {
   NOTIFICATION_MESSAGE_MAX_LENGTH,
   NOTIFICATION_TITLE_MAX_LENGTH,
 } from "../../shared/notifications";
-import { applicationId } from "../frame/application-identity";
 import { trackedAsyncHandler } from "../frame/api-activity";
+import { applicationId } from "../frame/application-identity";
 import { ServiceError } from "../frame/service-error";
 import {
   clearNotifications,

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { safeStorage } from "#desktop";
-import { initializeAppTheme } from "../services/app-theme";
 import { useTestDatabase } from "../db/testing/test-database";
 import { ServiceError } from "../frame/service-error";
 import { readAppPreferences } from "../services/app-preferences";
+import { initializeAppTheme } from "../services/app-theme";
 import type { CloudAccounts } from "../services/cloud-accounts";
 import { getApiKey, setApiKey } from "../storage/api-keys";
 import { privateDataHome } from "../storage/testing/private-data-home";

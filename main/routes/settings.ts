@@ -8,18 +8,18 @@ import {
   type SettingsPatch,
   type SettingsView,
 } from "../../shared/settings";
-import { getAppTheme, setAppTheme } from "../services/app-theme";
 import { trackedAsyncHandler } from "../frame/api-activity";
 import { ServiceError } from "../frame/service-error";
 import {
   getCloudGenerationStatus,
   setDefaultCloudGenerationProvider,
 } from "../inference/cloud-generation";
-import { libraryStorageLocation } from "../library/storage-location";
-import { modelStorageLocation } from "../upkeep/model-location";
+import { getAppTheme, setAppTheme } from "../services/app-theme";
 import { getNotificationsEnabled, setNotificationsEnabled } from "../services/notifications";
 import { getAnalyticsEnabled, setAnalyticsEnabled } from "../services/usage-analytics";
 import { getSetting, setSettings } from "../storage/settings";
+import { libraryStorageLocation } from "../upkeep/library-location";
+import { modelStorageLocation } from "../upkeep/model-location";
 import { answerServiceError } from "./answer-service-error";
 import { requestObjectBody } from "./request-body";
 import { createCloudSettingsRouter } from "./settings-cloud";

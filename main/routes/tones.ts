@@ -1,6 +1,6 @@
 import { MUSIC_ADVANCED_FIELDS } from "../../shared/kinds/generated-audio-presets";
-import { musicalKey } from "../../shared/musical-keys";
 import { TONE_GENERATION_TYPES } from "../../shared/kinds/tone-types";
+import { musicalKey } from "../../shared/musical-keys";
 import { memberOf } from "../generated-audio/recipe-fields";
 import { toneModelId } from "../generated-audio/tones/tone-generation";
 import { tonePresetStore } from "../generated-audio/tones/tone-presets";

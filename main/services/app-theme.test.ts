@@ -1,11 +1,11 @@
 import { expect, it, onTestFinished, vi } from "vitest";
-import { getAppTheme, initializeAppTheme, onAppThemeChanged, setAppTheme } from "./app-theme";
-import { deliverTheme } from "../windows/app-theme-windows";
 import { getPglite } from "../db/database";
 import { useTestDatabase } from "../db/testing/test-database";
 import { fakeWindow, trustedWindow } from "../frame/testing/fake-window";
 import { loggedErrors } from "../frame/testing/logged-errors";
+import { deliverTheme } from "../windows/app-theme-windows";
 import { readAppPreferences, saveAppPreferences } from "./app-preferences";
+import { getAppTheme, initializeAppTheme, onAppThemeChanged, setAppTheme } from "./app-theme";
 
 useTestDatabase();
 

@@ -1,8 +1,8 @@
 import { cloudProviderForModel } from "../../shared/cloud-generation";
 import { ServiceError } from "../frame/service-error";
-import { readAppPreferences, saveAppPreferences } from "./app-preferences";
 import { getApiKey } from "../storage/api-keys";
 import { getSetting } from "../storage/settings";
+import { readAppPreferences, saveAppPreferences } from "./app-preferences";
 
 /** What the user lets AI clients do. */
 export interface McpPreferences {

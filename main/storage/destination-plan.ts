@@ -1,9 +1,9 @@
 import { lstatSync, readdirSync } from "node:fs";
 import { MIB } from "../../shared/byte-units";
+import { unlessAbsent, unlessUnreachable } from "../frame/storage-errors";
 import { StorageLocationError, type StorageNoun } from "./relocation-errors";
 import { pathContainsOnDisk } from "./safe-paths";
 import type { StorageLocationDescriptor } from "./storage-descriptor";
-import { unlessAbsent, unlessUnreachable } from "../frame/storage-errors";
 import {
   FINDER_FILE_NAME,
   inventoriesMatch,

@@ -3,8 +3,8 @@ import { lstatSync, mkdirSync, readFileSync, realpathSync, writeFileSync } from 
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { isolatedDataHome, setIsolatedDataHome } from "../frame/data-home";
-import { safeAbsolutePathInside } from "./safe-paths";
 import { hasErrorCode } from "../frame/storage-errors";
+import { safeAbsolutePathInside } from "./safe-paths";
 
 // An isolated profile runs the whole host in a private folder, away from the user's own data.
 // A folder that isn't what it should be is refused, never repaired.

@@ -1,11 +1,11 @@
 import { lstatSync } from "node:fs";
 import { dirname, resolve } from "node:path";
 import { reportDiagnosticError } from "../frame/diagnostics";
+import { unlessUnreachable } from "../frame/storage-errors";
 import { assertStorageContentProofCurrent, proveStorageContent } from "./content-proof";
 import { assertOutsideOtherStorageRoots, destinationIsEmpty } from "./destination-plan";
 import { type FileIdentity, isSameFile, realPath } from "./safe-paths";
 import type { StorageLocationDescriptor, StorageRelocationJournal } from "./storage-descriptor";
-import { unlessUnreachable } from "../frame/storage-errors";
 import { storageInventoryDigest } from "./storage-inventory";
 import { syncCommittedLocations } from "./storage-relocation";
 import { assertReadableAndWritable } from "./store-root";

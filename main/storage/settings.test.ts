@@ -2,8 +2,8 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { nativeTheme, safeStorage } from "#desktop";
-import { deleteApiKey, getApiKey, setApiKey } from "./api-keys";
 import { applyAppearance } from "../windows/appearance";
+import { deleteApiKey, getApiKey, setApiKey } from "./api-keys";
 import {
   closeSettings,
   getSetting,

@@ -3,8 +3,8 @@ import { dirname, join } from "node:path";
 import { app } from "#desktop";
 import { isRecord } from "../../shared/guards";
 import { type Appearance, isAppearance } from "../../shared/settings";
-import { replaceFileSync, syncPathSync } from "./durable-files";
 import { unlessAbsent } from "../frame/storage-errors";
+import { replaceFileSync, syncPathSync } from "./durable-files";
 
 /** What the host needs before the database opens, or must keep apart from it. */
 export interface Settings {

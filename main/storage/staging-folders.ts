@@ -3,6 +3,7 @@ import { lstatSync, mkdirSync, renameSync, rmdirSync, rmSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { reportDiagnosticError } from "../frame/diagnostics";
+import { unlessAbsent } from "../frame/storage-errors";
 import {
   assertStorageContentProofCurrent,
   rebindStorageContentProofAfterRename,
@@ -12,7 +13,6 @@ import { assertEmptyDestination, type StorageDestination } from "./destination-p
 import { StorageLocationError, storageRelocationFailureMessage } from "./relocation-errors";
 import { safeAbsolutePathInside } from "./safe-paths";
 import type { StorageLocationDescriptor } from "./storage-descriptor";
-import { unlessAbsent } from "../frame/storage-errors";
 import { FINDER_FILE_NAME } from "./storage-inventory";
 import { removeStorageTree } from "./storage-trees";
 

@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { dirname } from "node:path";
 import { reportDiagnosticError } from "../frame/diagnostics";
+import { isConfirmedAbsence } from "../frame/storage-errors";
 import {
   assertStorageContentProofCurrent,
   proveStorageContent,
@@ -32,7 +33,6 @@ import type {
   StorageProgressListener,
   UndoRewrite,
 } from "./storage-descriptor";
-import { isConfirmedAbsence } from "../frame/storage-errors";
 import { inventoriesMatch, storageInventoryDigest } from "./storage-inventory";
 import { assertDriveKeepsModes, copyStorageTree, syncStorageTree } from "./storage-trees";
 import { assertReadableAndWritable } from "./store-root";

@@ -1,10 +1,10 @@
 import { chmodSync, linkSync, lstatSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { chmod, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
+import { unlessAbsent } from "../frame/storage-errors";
 import { syncFile } from "./durable-files";
 import { forEachFile, withFileReader, writeNewFile } from "./file-streams";
 import { StorageLocationError, type StorageNoun } from "./relocation-errors";
-import { unlessAbsent } from "../frame/storage-errors";
 import { directories, distinctFiles, type StorageInventory } from "./storage-inventory";
 
 /** Fills an empty folder with what the inventory lists, durably. Hard links stay hard links. */

@@ -2,11 +2,15 @@ import { accessSync, constants, lstatSync, mkdirSync } from "node:fs";
 import { dirname, isAbsolute, join } from "node:path";
 import { tolmiraHome } from "../frame/data-home";
 import { ServiceError } from "../frame/service-error";
+import {
+  isUnreachableStorageError,
+  unlessAbsent,
+  unlessUnreachable,
+} from "../frame/storage-errors";
 import { assertOnboardingTestStoragePath } from "./isolated-profile";
 import type { StorageNoun } from "./relocation-errors";
 import { realBoundaryPath, realPath, safeAbsolutePathInside, safePathInside } from "./safe-paths";
 import { getSetting, setSetting, settingsInitialized } from "./settings";
-import { isUnreachableStorageError, unlessAbsent, unlessUnreachable } from "../frame/storage-errors";
 import { displayPathUnderHome } from "./storage-volumes";
 
 /** The real path of a folder the user chose, or null for the data home. */

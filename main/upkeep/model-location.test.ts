@@ -2,8 +2,6 @@ import { readdirSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, it, onTestFinished } from "vitest";
 import { activeLibraryRootAbs } from "../library/storage-root";
-import { privateDataHome } from "../storage/testing/private-data-home";
-import { removableDrive } from "../storage/testing/removable-drive";
 import { ModelInstaller } from "../models/download-manager";
 import { ModelStorageHardLinksRequiredError } from "../models/hard-link-probe";
 import {
@@ -11,13 +9,15 @@ import {
   releaseModelMutation,
   reserveModelMutation,
 } from "../models/mutation-guard";
-import { createModelStorageLocation } from "./model-location";
 import { isModelInstalled, modelRevisionRootAbs } from "../models/store";
 import { removeModelInstall } from "../models/store-cleanup";
 import { FakeModelUsers, systemInfo } from "../models/testing/builders";
 import { installModels } from "../models/testing/installed-models";
 import { lockedArtifact, MUSIC, QWEN, SFX } from "../models/testing/store-contents";
 import { startTestHub } from "../models/testing/test-hub";
+import { privateDataHome } from "../storage/testing/private-data-home";
+import { removableDrive } from "../storage/testing/removable-drive";
+import { createModelStorageLocation } from "./model-location";
 
 let home: string;
 let users: FakeModelUsers;

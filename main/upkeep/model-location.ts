@@ -4,15 +4,12 @@ import {
   activeLibraryStorageBase,
   unresolvedLibraryRootForStorageBase,
 } from "../library/storage-root";
-import { StorageLocationError } from "../storage/relocation-errors";
-import { setSettings, syncSettingsToDisk } from "../storage/settings";
-import type { StorageLocationDescriptor } from "../storage/storage-descriptor";
-import { createStorageLocationController } from "../storage/storage-location-controller";
-import { displayPathUnderHome } from "../storage/storage-volumes";
 import { CATALOG } from "../models/catalog";
 import { modelInstaller } from "../models/download-manager";
-import { assertModelStorageHardLinks, ModelStorageHardLinksRequiredError } from "../models/hard-link-probe";
-import { modelUsers } from "./model-users";
+import {
+  assertModelStorageHardLinks,
+  ModelStorageHardLinksRequiredError,
+} from "../models/hard-link-probe";
 import {
   MODEL_STORAGE_BUSY,
   releaseModelStorageRelocation,
@@ -20,6 +17,12 @@ import {
 } from "../models/mutation-guard";
 import { ModelStorageUnavailableError, modelRoot } from "../models/storage-root";
 import { MANIFEST_FILE } from "../models/store-paths";
+import { StorageLocationError } from "../storage/relocation-errors";
+import { setSettings, syncSettingsToDisk } from "../storage/settings";
+import type { StorageLocationDescriptor } from "../storage/storage-descriptor";
+import { createStorageLocationController } from "../storage/storage-location-controller";
+import { displayPathUnderHome } from "../storage/storage-volumes";
+import { modelUsers } from "./model-users";
 
 /**
  * Describes the model store to the relocation engine. Nothing outside the store holds a path into

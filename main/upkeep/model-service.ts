@@ -16,13 +16,22 @@ import { DownloadError } from "../models/download-error";
 import { type ModelInstaller, modelInstaller } from "../models/download-manager";
 import { type HuggingFaceAccount, huggingFaceAccount } from "../models/hugging-face-account";
 import { totalSize } from "../models/lock-format";
-import { type ModelUsers, modelUsers } from "./model-users";
-import { MODEL_STORAGE_BUSY, releaseModelMutation, reserveModelMutation } from "../models/mutation-guard";
+import type { ModelUsers } from "../models/model-users";
+import {
+  MODEL_STORAGE_BUSY,
+  releaseModelMutation,
+  reserveModelMutation,
+} from "../models/mutation-guard";
 import { resolvePackageArtifacts } from "../models/package-install";
 import { getModelInstallState } from "../models/store";
 import { removeModelInstall } from "../models/store-cleanup";
 import { modelStoragePathDisplay } from "../models/store-paths";
-import { evaluateCompatibility, getSystemInfo, hardwareRecommendation } from "../models/system-info";
+import {
+  evaluateCompatibility,
+  getSystemInfo,
+  hardwareRecommendation,
+} from "../models/system-info";
+import { modelUsers } from "./model-users";
 
 /** The guarded front of the local models: what pages see of them, and every change they ask for. */
 export class ModelService {

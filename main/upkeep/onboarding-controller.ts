@@ -1,8 +1,8 @@
 import { errorMessage } from "../../shared/errors";
 import type { ModelDownloadProgress, ModelId } from "../../shared/models";
 import type { OnboardingPhase, OnboardingPlan, OnboardingStatus } from "../../shared/onboarding";
-import { withTimeLimit } from "../frame/waiting";
 import { hasErrorCode } from "../frame/storage-errors";
+import { withTimeLimit } from "../frame/waiting";
 
 export interface OnboardingDependencies {
   /** A fresh plan for this machine. */

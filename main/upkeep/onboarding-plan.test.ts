@@ -1,8 +1,8 @@
 import { expect, it } from "vitest";
 import { GIB } from "../../shared/byte-units";
 import { getModelLockEntry } from "../models/lock";
-import { assertOnboardingSpace, buildOnboardingPlan } from "./onboarding-plan";
 import { lockedArtifact, MUSIC, QWEN, SFX } from "../models/testing/store-contents";
+import { assertOnboardingSpace, buildOnboardingPlan } from "./onboarding-plan";
 
 const smallMac = { isAppleSilicon: true, totalMemoryBytes: 8 * GIB };
 const bytesOf = (modelId: string) => getModelLockEntry(modelId).totalBytes;

@@ -6,9 +6,12 @@ import { GIB } from "../../shared/byte-units";
 import { temporaryFolder } from "../../tests/setup/temporary-folder";
 import { audioHelperPath } from "../frame/audio-helpers";
 import { releaseLibraryRelocation, reserveLibraryRelocation } from "../library/relocation-guard";
+import {
+  releaseModelStorageRelocation,
+  reserveModelStorageRelocation,
+} from "../models/mutation-guard";
 import { setSetting } from "../storage/settings";
 import { privateDataHome } from "../storage/testing/private-data-home";
-import { releaseModelStorageRelocation, reserveModelStorageRelocation } from "../models/mutation-guard";
 import { buildOnboardingPlan } from "./onboarding-plan";
 import { preflight } from "./onboarding-preflight";
 

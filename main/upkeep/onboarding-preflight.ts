@@ -10,14 +10,14 @@ import {
 } from "../inference/sidecar/supervisor";
 import { isLibraryRelocationActive } from "../library/relocation-guard";
 import { activeLibraryRootAbs } from "../library/storage-root";
-import { storageFreeBytesAt } from "../storage/storage-volumes";
-import { assertReadableAndWritable } from "../storage/store-root";
 import { requireCatalogModel } from "../models/catalog";
 import { assertModelStorageHardLinks } from "../models/hard-link-probe";
 import { isModelStorageRelocationActive } from "../models/mutation-guard";
-import { assertOnboardingSpace } from "./onboarding-plan";
 import { modelRootAbs } from "../models/store-paths";
 import { evaluateRuntimeCompatibility, getSystemInfo } from "../models/system-info";
+import { storageFreeBytesAt } from "../storage/storage-volumes";
+import { assertReadableAndWritable } from "../storage/store-root";
+import { assertOnboardingSpace } from "./onboarding-plan";
 
 /**
  * Checks that storage, machine, helpers and sidecar are ready. The message of its failure is what

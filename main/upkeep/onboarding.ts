@@ -1,14 +1,14 @@
 import type { ModelId } from "../../shared/models";
 import { isolatedDataHome } from "../frame/data-home";
-import { readAppPreferences, saveAppPreferences } from "../services/app-preferences";
-import { captureUsage } from "../services/usage-analytics";
 import { DownloadError } from "../models/download-error";
 import { machineFacts } from "../models/machine-facts";
+import { isModelInstalled } from "../models/store";
+import { readAppPreferences, saveAppPreferences } from "../services/app-preferences";
+import { captureUsage } from "../services/usage-analytics";
+import { modelService } from "./model-service";
 import { OnboardingController } from "./onboarding-controller";
 import { buildOnboardingPlan } from "./onboarding-plan";
 import { preflight } from "./onboarding-preflight";
-import { modelService } from "./model-service";
-import { isModelInstalled } from "../models/store";
 
 const PREFERENCES_MISSING = "Application preferences are missing.";
 

@@ -1,13 +1,13 @@
 import { BrowserWindow, ipcMain } from "#desktop";
 import type { AppThemeId } from "../../shared/app-theme";
 import { CHANNELS } from "../../shared/bridge-channels";
-import { getAppTheme, onAppThemeChanged, tryThemeUpdate } from "../services/app-theme";
 import { sendToWindow } from "../frame/send-to-window";
 import {
   getTrustedRenderer,
   THEME_RENDERER_ROLES,
   trustedRendererForWindow,
 } from "../frame/trusted-renderers";
+import { getAppTheme, onAppThemeChanged, tryThemeUpdate } from "../services/app-theme";
 import { syncWindowBackgroundColors } from "./appearance";
 
 export function registerAppThemeIpc() {

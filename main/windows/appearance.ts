@@ -2,8 +2,8 @@ import { BrowserWindow, nativeTheme } from "#desktop";
 import { INSTRUMENT_THEME } from "../../shared/app-theme";
 import type { Appearance } from "../../shared/settings";
 import { appThemeBackgroundColor } from "../../shared/themes/registry";
-import { getAppTheme } from "../services/app-theme";
 import { trustedRendererForWindow } from "../frame/trusted-renderers";
+import { getAppTheme } from "../services/app-theme";
 import { getSetting, onSettingsWritten } from "../storage/settings";
 
 /** Instrument windows stay dark whatever the appearance. */

@@ -1,8 +1,5 @@
 import { BrowserWindow, type BrowserWindowConstructorOptions } from "#desktop";
 import type { MenuAction } from "../../shared/menu-actions";
-import { attachExternalLinkHandlers } from "../native/external-links";
-import { trackWindowMenuState } from "../native/menu-state";
-import { appearanceBackgroundColor } from "./appearance";
 import { bridgeScriptPath } from "../frame/application-paths";
 import {
   isRoleRoute,
@@ -10,6 +7,9 @@ import {
   registerTrustedRenderer,
   unregisterTrustedRenderer,
 } from "../frame/trusted-renderers";
+import { attachExternalLinkHandlers } from "../native/external-links";
+import { trackWindowMenuState } from "../native/menu-state";
+import { appearanceBackgroundColor } from "./appearance";
 
 export interface ApplicationWindowOptions extends BrowserWindowConstructorOptions {
   role: RendererRole;

@@ -3,22 +3,28 @@ import { CHANNELS } from "../../shared/bridge-channels";
 import { type McpProjectTarget, mcpProjectPath } from "../../shared/mcp-destinations";
 import type { MenuEvent } from "../../shared/menu-actions";
 import { updateCanCheck } from "../../shared/updates";
+import { applicationState, liveMainWindow, openRendererUrl } from "../frame/application-state";
 import { isolatedDataHome } from "../frame/data-home";
-import { guardMainWindowClose } from "./main-window-leave";
+import { sendToWindow } from "../frame/send-to-window";
 import { menuTemplate } from "../native/menu";
 import { showWhatsNew } from "../native/whats-new";
-import { running } from "../running-services";
-import { applicationState, liveMainWindow, openRendererUrl } from "../frame/application-state";
+import type { UpdateController } from "../services/app-updater";
 import { bringForward, createApplicationWindow } from "./application-windows";
 import { mainWindowGeometry } from "./main-window-geometry";
+import { guardMainWindowClose } from "./main-window-leave";
 import { openSecondaryWindow } from "./secondary-windows";
-import { sendToWindow } from "../frame/send-to-window";
 
 let pendingMcpProject: McpProjectTarget | null = null;
+let appUpdater: UpdateController | undefined;
+
+/** The menu's "Check for Updates…" and every new window speak to this updater. */
+export function connectAppUpdater(updater: UpdateController) {
+  appUpdater = updater;
+}
 
 /** Completes when the page has loaded. A window that fails to load doesn't stay behind. */
 export async function createWindow(rendererUrl: string) {
-  running.appUpdater?.resetDialogRequest();
+  appUpdater?.resetDialogRequest();
   const window = createApplicationWindow({
     role: "main",
     origin: new URL(rendererUrl).origin,
@@ -79,7 +85,6 @@ export function takeMcpProject(): McpProjectTarget | null {
 }
 
 async function openUpdatesDialog() {
-  const { appUpdater } = running;
   if (!appUpdater || applicationState.quitApprovalPending) return;
   const window = await showMainWindow();
   if (!window) return;

@@ -1,7 +1,7 @@
 import { expect, it, vi } from "vitest";
 import type { BrowserWindow } from "#desktop";
-import { SecondaryWindowRegistry } from "./secondary-window-registry";
 import { fakeWindow } from "../frame/testing/fake-window";
+import { SecondaryWindowRegistry } from "./secondary-window-registry";
 
 it("opens one window for requests that meet, shows it once loaded, and restores it later", async () => {
   const registry = new SecondaryWindowRegistry();

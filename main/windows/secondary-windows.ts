@@ -1,9 +1,9 @@
 import type { BrowserWindow } from "#desktop";
-import { runMenuCommand } from "../native/menu";
 import { openRendererUrl } from "../frame/application-state";
+import { isRoleRoute, rolePath, type SecondaryRole } from "../frame/trusted-renderers";
+import { runMenuCommand } from "../native/menu";
 import { type ApplicationWindowOptions, createApplicationWindow } from "./application-windows";
 import { SecondaryWindowRegistry } from "./secondary-window-registry";
-import { isRoleRoute, rolePath, type SecondaryRole } from "../frame/trusted-renderers";
 
 const PANEL = {
   width: 560,

@@ -1,5 +1,5 @@
-import { isLyriaModelId, LYRIA_SONG_MODEL_ID } from "../../shared/lyria";
 import type { SongOptionsView, SongRequest } from "../../shared/kinds/song-views";
+import { isLyriaModelId, LYRIA_SONG_MODEL_ID } from "../../shared/lyria";
 import { apiDelete, apiGet } from "./api-client";
 import { generatedAudioApiPath } from "./generated-audio-owner";
 

@@ -1,15 +1,15 @@
 import { type MouseEvent, useEffect, useRef } from "react";
 import { Outlet, useLocation, useNavigate } from "react-router";
 import { mcpProjectPath } from "../../shared/mcp-destinations";
+import { useAppSettings } from "../page-kit/app-settings";
+import { requestMainWindowClose, useMenuActions } from "../page-kit/menu-actions";
+import { notify } from "../page-kit/notify";
 import { PersistentPreviewProvider } from "../playback/persistent-preview";
 import { PreviewBarSlot } from "../playback/preview-bar-slot";
 import { StorageMoveDialog } from "../settings/storage-move-dialog";
 import { buttonVariants } from "../ui/button";
 import { cn } from "../ui/class-names";
-import { useAppSettings } from "../page-kit/app-settings";
 import { AppSidebar } from "./app-sidebar";
-import { requestMainWindowClose, useMenuActions } from "../page-kit/menu-actions";
-import { notify } from "../page-kit/notify";
 import { Titlebar } from "./titlebar";
 
 /** The frame of the main window: title bar, rail, the routed page, and the preview bar. */

@@ -3,14 +3,14 @@ import type { ComponentProps, ReactNode } from "react";
 import { Link, useLocation, useNavigate } from "react-router";
 import type { ProductArea } from "../../shared/product-area-gradients";
 import type { UpdateStatus } from "../../shared/updates";
+import { useAppSettings } from "../page-kit/app-settings";
+import { useAppUpdates } from "../page-kit/app-updates";
+import { notify } from "../page-kit/notify";
 import { AppMark, PlainAppMark } from "../theme/app-mark";
 import { PRODUCT_AREA_ICONS, ProductAreaGradientIcon } from "../theme/area-icons";
 import { Button } from "../ui/button";
 import { Tooltip, TooltipContent, TooltipTrigger } from "../ui/tooltip";
-import { useAppSettings } from "../page-kit/app-settings";
-import { useAppUpdates } from "../page-kit/app-updates";
 import { preloadRouteModule } from "./module-loaders";
-import { notify } from "../page-kit/notify";
 
 const NAVIGATION_ITEMS: { title: string; url: string; area?: ProductArea }[] = [
   { title: "Home", url: "/" },

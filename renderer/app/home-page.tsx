@@ -1,5 +1,6 @@
 import { ArrowRight } from "lucide-react";
 import { Link } from "react-router";
+import { PageContent, PageScrollArea } from "../page-kit/page-wrappers";
 import { AppMark } from "../theme/app-mark";
 import {
   OWNER_HERO_SURFACE_CLASSES,
@@ -9,7 +10,6 @@ import {
 import { PRODUCT_AREA_ICONS } from "../theme/area-icons";
 import { cn } from "../ui/class-names";
 import { preloadRouteModule } from "./module-loaders";
-import { PageContent, PageScrollArea } from "../page-kit/page-wrappers";
 
 const AREAS = [
   { area: "samples", title: "Samples", description: "Loops and one-shots, in your key." },

@@ -1,29 +1,29 @@
 import { Outlet, type RouteObject } from "react-router";
-import type { ComposedKind } from "../composers/drafts";
-import { OnboardingPage } from "../settings/setup/onboarding-page";
-import { InstrumentThemeProvider, ThemeProvider } from "./theme-provider";
-import { TooltipProvider } from "../ui/tooltip";
-import { AppLayout } from "./app-layout";
-import { AppSettingsProvider } from "../page-kit/app-settings";
-import { AppUpdatesProvider } from "../page-kit/app-updates";
-import { DiskSpaceProvider } from "../page-kit/disk-space";
 import {
   generatedAudioCreatePath,
   generatedAudioEditorRoutePattern,
   getGeneratedAudioOwner,
 } from "../api/generated-audio-owner";
-import { HomePage } from "./home-page";
+import type { ComposedKind } from "../composers/drafts";
+import { AppSettingsProvider } from "../page-kit/app-settings";
+import { AppUpdatesProvider } from "../page-kit/app-updates";
+import { DiskSpaceProvider } from "../page-kit/disk-space";
 import { lazyComponent } from "../page-kit/lazy-component";
+import { MessageRegion } from "../page-kit/notify";
+import { OnboardingGate, OnboardingProvider } from "../page-kit/onboarding";
+import { FullWindow, MissingPage, PageFailure } from "../page-kit/plain-views";
+import { GeneratedAudioPresetGuardProvider } from "../page-kit/preset-guard";
+import { OnboardingPage } from "../settings/setup/onboarding-page";
+import { TooltipProvider } from "../ui/tooltip";
+import { AppLayout } from "./app-layout";
+import { HomePage } from "./home-page";
 import {
   GENERATED_AUDIO_ROUTE_LOADERS,
   loadLibraryModule,
   loadSettingsModule,
 } from "./module-loaders";
-import { MessageRegion } from "../page-kit/notify";
-import { OnboardingGate, OnboardingProvider } from "../page-kit/onboarding";
-import { FullWindow, MissingPage, PageFailure } from "../page-kit/plain-views";
-import { GeneratedAudioPresetGuardProvider } from "../page-kit/preset-guard";
 import { StudioPage } from "./studio-page";
+import { InstrumentThemeProvider, ThemeProvider } from "./theme-provider";
 
 /** The pages inside the main window's frame. */
 const FRAMED_PAGES: RouteObject[] = [

@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
 import { type AppThemeId, INSTRUMENT_THEME, isAppTheme } from "../../shared/app-theme";
 import type { AppThemeBridge } from "../../shared/bridge";
-import { Button } from "../ui/button";
 import { AppThemeIdContext, DarkThemeContext } from "../theme/theme-context";
 import { FORCED_DARK_STYLESHEET, THEME_STYLESHEET } from "../theme/theme-stylesheets";
+import { Button } from "../ui/button";
 
 const DARK_APPEARANCE = "(prefers-color-scheme: dark)";
 

@@ -1,12 +1,12 @@
 import type { ComponentType, ReactNode } from "react";
 import type { CloudGenerationStatus } from "../../shared/cloud-generation";
-import type { LyriaGenerationSettings } from "../../shared/lyria";
 import type { ModelParameters } from "../../shared/kinds/model-parameters";
 import type {
   SampleQuickRecipe,
   SoundFxExample,
   ToneQuickRecipe,
 } from "../../shared/kinds/quick-recipes";
+import type { LyriaGenerationSettings } from "../../shared/lyria";
 import type { GenerationRequests } from "../api/project-api";
 import type { VariationView } from "../api/project-views";
 import type { ComposedKind, Draft } from "./drafts";

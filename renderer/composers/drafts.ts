@@ -1,3 +1,4 @@
+import { isIntegerBetween, isOneOf, isRecord } from "../../shared/guards";
 import {
   MUSIC_ADVANCED_FIELDS,
   type SamplePresetDraft,
@@ -12,8 +13,6 @@ import {
   PLAYBACK_INTENTS,
   SAMPLE_GENERATION_TYPES,
 } from "../../shared/kinds/generated-audio-recipes";
-import { isIntegerBetween, isOneOf, isRecord } from "../../shared/guards";
-import { isMusicalKey } from "../../shared/musical-keys";
 import { isSampleModelId } from "../../shared/kinds/sample-models";
 import { isSoundFxModelId, isSoundFxStyle } from "../../shared/kinds/sound-fx-models";
 import {
@@ -22,6 +21,7 @@ import {
   isToneTypeSupportedByModel,
   toneTypeDefinition,
 } from "../../shared/kinds/tone-types";
+import { isMusicalKey } from "../../shared/musical-keys";
 
 /** A composer's whole form. The same record travels between pages and is stored as a preset. */
 interface ComposerDrafts {

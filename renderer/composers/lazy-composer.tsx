@@ -1,9 +1,9 @@
 import type { ComponentType, ReactNode } from "react";
 import { useNavigate } from "react-router";
-import { useAppSettings } from "../page-kit/app-settings";
 import { generatedAudioEditorPath } from "../api/generated-audio-owner";
+import { useAppSettings } from "../page-kit/app-settings";
 import { lazyComponent } from "../page-kit/lazy-component";
-import { COMPOSER_LOADERS } from "../app/module-loaders";
+import { COMPOSER_LOADERS } from "./composer-loaders";
 import type { ComposedKind } from "./drafts";
 import { composerNavigationState } from "./navigation-state";
 import type { AcceptedGeneration, ComposerProps } from "./use-composer";

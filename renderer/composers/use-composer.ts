@@ -9,8 +9,8 @@ import {
   useRef,
   useState,
 } from "react";
-import { useDiskSpace } from "../page-kit/disk-space";
 import type { ProjectView, VariationView } from "../api/project-views";
+import { useDiskSpace } from "../page-kit/disk-space";
 import type { ComposerKind, Idea } from "./composer-kind";
 import {
   type ComposerEvent,

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 import { describeFailure } from "../api/api-client";
-import { useDiskSpace } from "../page-kit/disk-space";
 import { generatedAudioProjectApi } from "../api/project-api";
 import type { ProjectView } from "../api/project-views";
+import { useDiskSpace } from "../page-kit/disk-space";
 import type { ComposerKind } from "./composer-kind";
 import type { ComposedKind, Draft } from "./drafts";
 import { useLatest } from "./use-latest";

@@ -3,7 +3,6 @@ import { useLocation } from "react-router";
 import { GENERATED_AUDIO_LABELS } from "../../shared/generated-audio";
 import { defaultToneType } from "../../shared/kinds/tone-models";
 import { toneTypeDefinition } from "../../shared/kinds/tone-types";
-import { scheduleEditorPreload } from "../app/module-loaders";
 import type { ComposedKind } from "../composers/drafts";
 import { LazyComposer, useOpenAcceptedTake } from "../composers/lazy-composer";
 import {
@@ -16,6 +15,7 @@ import { ProductAreaGradientIcon } from "../theme/area-icons";
 import { IconTile } from "../ui/icon-tile";
 import { BackToLibrary } from "./back-to-library";
 import { EditorFrame, EditorHeading } from "./editor-frame";
+import { scheduleEditorPreload } from "./editor-loaders";
 
 /** An editor without an item. The first accepted request makes one, and leads to its editor. */
 export function GeneratedAudioCreatePage({ projectKind: kind }: { projectKind: ComposedKind }) {

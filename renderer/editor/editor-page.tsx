@@ -1,10 +1,7 @@
 import { CircleAlert, RotateCw, SearchX } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { Link, useLocation, useNavigate, useParams, useSearchParams } from "react-router";
-import { useDiskSpace } from "../page-kit/disk-space";
 import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../api/generated-audio-owner";
-import { BYPASS_PRESET_GUARD_STATE } from "../page-kit/leave-guard";
-import { PlainView } from "../page-kit/plain-views";
 import { generatedAudioProjectApi } from "../api/project-api";
 import type { ProjectView, VariationView } from "../api/project-views";
 import type { ComposedKind } from "../composers/drafts";
@@ -13,6 +10,9 @@ import {
   composerDraftFromNavigationState,
   presetSessionFromNavigationState,
 } from "../composers/navigation-state";
+import { useDiskSpace } from "../page-kit/disk-space";
+import { BYPASS_PRESET_GUARD_STATE } from "../page-kit/leave-guard";
+import { PlainView } from "../page-kit/plain-views";
 import { Button } from "../ui/button";
 import { Notice } from "../ui/notice";
 import { Spinner } from "../ui/spinner";

@@ -1,12 +1,12 @@
 import { clamp } from "../../shared/clamp";
 import { cloudProviderForModel, STABILITY_MODEL_ID } from "../../shared/cloud-generation";
-import type { GeneratedAudioVariationView as Variation } from "../../shared/kinds/generated-audio-views";
 import { isOneOf } from "../../shared/guards";
 import {
   ACTIVE_STATUSES,
   type InferenceJobStatus,
   TERMINAL_RETRY_STATUSES,
 } from "../../shared/inference";
+import type { GeneratedAudioVariationView as Variation } from "../../shared/kinds/generated-audio-views";
 import { isLyriaModelId } from "../../shared/lyria";
 
 export interface VariationProgressLabel {

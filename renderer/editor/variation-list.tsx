@@ -1,9 +1,9 @@
 import { BadgeCheck, Circle, CircleAlert, RotateCw, Square } from "lucide-react";
 import { memo, type ReactNode, useId, useState } from "react";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
+import type { ProjectView, VariationView } from "../api/project-views";
 import { useAppSettings } from "../page-kit/app-settings";
 import { useDiskSpace } from "../page-kit/disk-space";
-import type { ProjectView, VariationView } from "../api/project-views";
 import { formatPlaybackTime } from "../playback/playback-time";
 import { GeneratedAudioWaveformCard } from "../playback/waveform-card";
 import { OWNER_BADGE_CLASSES, OWNER_SELECTION_CLASSES } from "../theme/area-classes";

@@ -1,7 +1,7 @@
 import { memo, type RefObject, useCallback, useRef, useState } from "react";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
-import { DeleteAudioDialog } from "../page-kit/delete-audio-dialog";
 import { getGeneratedAudioOwner } from "../api/generated-audio-owner";
+import { DeleteAudioDialog } from "../page-kit/delete-audio-dialog";
 import { notify } from "../page-kit/notify";
 import { cn } from "../ui/class-names";
 import { Notice } from "../ui/notice";

@@ -1,11 +1,11 @@
 import { ArrowUpRight, FlaskConical } from "lucide-react";
 import { useContext } from "react";
 import { errorText } from "../api/api-client";
-import { notify } from "../page-kit/notify";
 import {
   type InstrumentCatalogueCard,
   LIBRARY_INSTRUMENT_CARDS,
 } from "../instruments/instrument-catalogue";
+import { notify } from "../page-kit/notify";
 import { PersistentPreviewContext } from "../playback/persistent-preview";
 import { Badge } from "../ui/badge";
 import { cn } from "../ui/class-names";

@@ -1,6 +1,9 @@
 import type { GeneratedAudioExportRequest } from "../../shared/exports";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
-import { defaultSampleFormat, type PlaybackIntent } from "../../shared/kinds/generated-audio-recipes";
+import {
+  defaultSampleFormat,
+  type PlaybackIntent,
+} from "../../shared/kinds/generated-audio-recipes";
 import type { GeneratedAudioVariationView } from "../../shared/kinds/generated-audio-views";
 import { playbackIntentLabel } from "../../shared/kinds/playback-intents";
 import { soundFxStyleOptionLabel } from "../../shared/kinds/sound-fx-models";

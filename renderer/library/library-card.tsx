@@ -3,7 +3,7 @@ import { Link } from "react-router";
 import { isOneOf } from "../../shared/guards";
 import { ACTIVE_STATUSES } from "../../shared/inference";
 import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../api/generated-audio-owner";
-import { preloadGeneratedAudioEditor } from "../app/module-loaders";
+import { preloadGeneratedAudioEditor } from "../editor/editor-loaders";
 import { GeneratedAudioWaveformCard } from "../playback/waveform-card";
 import { CardProblem } from "../playback/waveform-card-face";
 import { KIND_THEME_AREA_CLASSES, OWNER_ACCENT_HOVER_TEXT_CLASSES } from "../theme/area-classes";

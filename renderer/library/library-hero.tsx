@@ -3,9 +3,12 @@ import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "reac
 import { Link } from "react-router";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import { generatedAudioCreatePath } from "../api/generated-audio-owner";
-import { hasComposer, preloadRouteModule, scheduleEditorPreload } from "../app/module-loaders";
+import { hasComposer } from "../composers/composer-loaders";
 import type { ComposedKind } from "../composers/drafts";
 import { LazyComposer, useOpenAcceptedTake } from "../composers/lazy-composer";
+import { loadCreateModule } from "../editor/create-page-loader";
+import { scheduleEditorPreload } from "../editor/editor-loaders";
+import { preload } from "../page-kit/lazy-component";
 import { GENERATED_AREAS } from "./library-areas";
 import { AreaHeading, HeroPanel } from "./library-parts";
 
@@ -68,8 +71,8 @@ function HeroComposer({ kind, ref }: HeroProps<ComposedKind>) {
         <Link
           to={createPath}
           state={handoff}
-          onPointerEnter={() => preloadRouteModule(createPath)}
-          onFocus={() => preloadRouteModule(createPath)}
+          onPointerEnter={() => preload(loadCreateModule)}
+          onFocus={() => preload(loadCreateModule)}
           className="control-text group flex items-center gap-1.5 rounded-xs font-medium text-xs underline-offset-3 hover:underline"
         >
           Open full editor

@@ -2,9 +2,9 @@ import { fireEvent, render, screen } from "@testing-library/react";
 import { beforeEach, expect, it } from "vitest";
 import { GIB } from "../../shared/byte-units";
 import type { UpdateState } from "../../shared/updates";
-import { AppUpdatesProvider } from "./app-updates";
 import { fakeHost, refusal } from "../api/testing/fake-host";
 import { passTime, stopTime } from "../api/testing/pass-time";
+import { AppUpdatesProvider } from "./app-updates";
 
 const STATUS = "GET /api/updates";
 const release = { version: "0.4.0", notes: "", bytes: GIB - 1 };

@@ -1,5 +1,6 @@
 import { TriangleAlert } from "lucide-react";
 import type { DiskSpaceStatus } from "../../shared/disk-space";
+import { DEFAULT_APP_SETTINGS } from "../api/settings-client";
 import {
   AlertDialog,
   AlertDialogCancel,
@@ -12,7 +13,6 @@ import {
 import { Button } from "../ui/button";
 import { formatBytes } from "../ui/format-bytes";
 import { IconTile } from "../ui/icon-tile";
-import { DEFAULT_APP_SETTINGS } from "../api/settings-client";
 
 interface DiskSpaceDialogProps {
   status: DiskSpaceStatus;

@@ -3,9 +3,9 @@ import { beforeEach, expect, it } from "vitest";
 import { GIB } from "../../shared/byte-units";
 import { diskSpaceTier } from "../../shared/disk-space";
 import { ApiError } from "../api/api-client";
-import { DiskSpaceProvider, diskSpaceWarningText, useDiskSpace } from "./disk-space";
 import { fakeHost, refusal } from "../api/testing/fake-host";
 import { passTime, stopTime } from "../api/testing/pass-time";
+import { DiskSpaceProvider, diskSpaceWarningText, useDiskSpace } from "./disk-space";
 
 beforeEach(stopTime);
 

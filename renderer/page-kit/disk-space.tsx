@@ -8,10 +8,10 @@ import {
   useState,
 } from "react";
 import { type DiskSpaceStatus, diskSpaceBlocksGeneration } from "../../shared/disk-space";
-import { formatBytes } from "../ui/format-bytes";
 import { apiErrorCode, apiGet, isApiError } from "../api/api-client";
-import { DiskSpaceDialog } from "./disk-space-dialog";
 import { poll, useAnswer } from "../api/polling";
+import { formatBytes } from "../ui/format-bytes";
+import { DiskSpaceDialog } from "./disk-space-dialog";
 
 const DISK_SPACE_RECHECK_MS = 15_000;
 

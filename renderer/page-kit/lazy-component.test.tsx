@@ -2,8 +2,8 @@ import { render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { StrictMode } from "react";
 import { expect, it, vi } from "vitest";
-import { cachedModuleLoad, lazyComponent } from "./lazy-component";
 import { fakeHost } from "../api/testing/fake-host";
+import { cachedModuleLoad, lazyComponent } from "./lazy-component";
 
 function failingOnce() {
   const module = { Greeting: ({ name }: { name: string }) => <p>Hello, {name}</p> };

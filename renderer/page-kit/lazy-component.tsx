@@ -1,6 +1,6 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from "react";
-import { FailureView } from "./plain-views";
 import { reportRendererDiagnostic } from "../api/renderer-diagnostics";
+import { FailureView } from "./plain-views";
 
 export interface ModuleLoader<Module> {
   (): Promise<Module>;

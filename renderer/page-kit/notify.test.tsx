@@ -1,7 +1,7 @@
 import { render, screen } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
-import { MessageRegion, notify } from "./notify";
 import { fakeHost } from "../api/testing/fake-host";
+import { MessageRegion, notify } from "./notify";
 
 it("stores a notice within the host's limits", async () => {
   const host = fakeHost({ "POST /api/notifications": {} });

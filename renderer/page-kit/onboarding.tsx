@@ -9,11 +9,11 @@ import {
 } from "react";
 import { Navigate } from "react-router";
 import { type OnboardingStatus, onboardingIsRunning } from "../../shared/onboarding";
+import { apiGet, apiPost, describeFailure, isApiError } from "../api/api-client";
+import { poll, useAnswer } from "../api/polling";
 import { AppMark } from "../theme/app-mark";
 import { Button } from "../ui/button";
-import { apiGet, apiPost, describeFailure, isApiError } from "../api/api-client";
 import { FullWindow } from "./plain-views";
-import { poll, useAnswer } from "../api/polling";
 
 const ONBOARDING_POLL_MS = 750;
 

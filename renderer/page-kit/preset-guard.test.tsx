@@ -4,9 +4,9 @@ import { StrictMode } from "react";
 import { createMemoryRouter, type InitialEntry, RouterProvider } from "react-router";
 import { expect, it, vi } from "vitest";
 import type { MainWindowLeaveHandler } from "../../shared/bridge";
+import { fakeHost, heldAnswer } from "../api/testing/fake-host";
 import { BYPASS_PRESET_GUARD_STATE } from "./leave-guard";
 import { GeneratedAudioPresetGuardProvider, usePresetLeaveGuard } from "./preset-guard";
-import { fakeHost, heldAnswer } from "../api/testing/fake-host";
 
 /** A page at "/here" whose composer has the preset "p" loaded. */
 function openGuardedPage({ dirty = true, before = "/before" as InitialEntry } = {}) {

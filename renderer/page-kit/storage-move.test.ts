@@ -1,8 +1,8 @@
 import { expect, it, vi } from "vitest";
 import { GIB } from "../../shared/byte-units";
 import type { StorageMoveResult } from "../../shared/storage-location";
-import { runStorageMove, type StorageOperation } from "./storage-move";
 import { fakeHost } from "../api/testing/fake-host";
+import { runStorageMove, type StorageOperation } from "./storage-move";
 
 const updated = { status: "updated", moved: true, cleanupWarning: null } as const;
 const deferred = {

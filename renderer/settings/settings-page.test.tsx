@@ -4,11 +4,11 @@ import type { ElectronApi } from "../../shared/bridge";
 import { GIB, MIB } from "../../shared/byte-units";
 import type { McpSettingsView } from "../../shared/mcp-settings";
 import type { SettingsPatch, SettingsView } from "../../shared/settings";
-import { AppSettingsProvider } from "../page-kit/app-settings";
-import { AppUpdatesProvider } from "../page-kit/app-updates";
 import { DEFAULT_APP_SETTINGS } from "../api/settings-client";
 import { fakeHost, refusal } from "../api/testing/fake-host";
 import { passTime, stopTime } from "../api/testing/pass-time";
+import { AppSettingsProvider } from "../page-kit/app-settings";
+import { AppUpdatesProvider } from "../page-kit/app-updates";
 import { SettingsPage } from "./settings-page";
 
 beforeEach(stopTime);

@@ -1,3 +1,5 @@
+import type { LyriaGenerationSettings } from "../lyria";
+import type { MusicalKey } from "../musical-keys";
 import type {
   GenerationMode,
   PlaybackIntent,
@@ -6,8 +8,6 @@ import type {
   SoundFxModelId,
   SoundFxStyle,
 } from "./generated-audio-recipes";
-import type { LyriaGenerationSettings } from "../lyria";
-import type { MusicalKey } from "../musical-keys";
 import type {
   ToneEndingStyle,
   ToneGenerationType,

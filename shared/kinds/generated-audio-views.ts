@@ -1,4 +1,7 @@
 import type { GeneratedAudioTagRef } from "../generated-audio";
+import type { InferenceJobStatus, PublicInferenceError } from "../inference";
+import type { LyriaGenerationSettings } from "../lyria";
+import type { MusicalKey } from "../musical-keys";
 import type {
   PlaybackIntent,
   SampleGenerationType,
@@ -7,9 +10,6 @@ import type {
   StoredSampleRecipe,
   ToneRecipe,
 } from "./generated-audio-recipes";
-import type { InferenceJobStatus, PublicInferenceError } from "../inference";
-import type { LyriaGenerationSettings } from "../lyria";
-import type { MusicalKey } from "../musical-keys";
 import type { ToneGenerationType } from "./tone-types";
 
 // Projects and variations as the API answers them. `GeneratedAudio…` is what all kinds have in

@@ -1,13 +1,13 @@
 import { clamp } from "../clamp";
 import { STABILITY_MODEL_ID, STABILITY_MODEL_LABEL } from "../cloud-generation";
+import { LYRIA_CLIP_MODEL_ID, LYRIA_MODELS, LYRIA_SONG_MODEL_ID } from "../lyria";
+import { MUSICAL_KEYS } from "../musical-keys";
 import {
   MAX_TEMPO_BPM,
   MIN_DURATION_SECONDS,
   MIN_TEMPO_BPM,
   MODEL_MAX_SECONDS,
 } from "./generated-audio-recipes";
-import { LYRIA_CLIP_MODEL_ID, LYRIA_MODELS, LYRIA_SONG_MODEL_ID } from "../lyria";
-import { MUSICAL_KEYS } from "../musical-keys";
 
 // What a composer needs to know about a model: its name in the chooser and its fields' bounds.
 

@@ -1,6 +1,6 @@
+import type { MusicalKey } from "../musical-keys";
 import type { PlaybackIntent, SampleGenerationType, SoundFxStyle } from "./generated-audio-recipes";
 import { loopSecondsForBars } from "./loop-lengths";
-import type { MusicalKey } from "../musical-keys";
 import type { ToneEndingStyle, ToneGenerationType, ToneOpeningStyle } from "./tone-types";
 
 // The ideas that a composer offers to try.

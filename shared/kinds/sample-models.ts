@@ -3,14 +3,14 @@ import {
   defaultCloudModel,
   STABILITY_MODEL_ID,
 } from "../cloud-generation";
+import { isOneOf } from "../guards";
+import { isLyriaModelId, LYRIA_CLIP_MODEL_ID, LYRIA_MODEL_IDS } from "../lyria";
 import {
   defaultSampleFormat,
   SAMPLE_GENERATION_TYPES,
   SAMPLE_MODEL_IDS,
   type SampleModelId,
 } from "./generated-audio-recipes";
-import { isOneOf } from "../guards";
-import { isLyriaModelId, LYRIA_CLIP_MODEL_ID, LYRIA_MODEL_IDS } from "../lyria";
 import { musicModelParameters } from "./model-parameters";
 
 // Every sample model makes both types of sample, so the type never narrows the choice of a model.

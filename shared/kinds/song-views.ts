@@ -1,11 +1,11 @@
+import type { LyriaGenerationSettings } from "../lyria";
+import type { MusicalKey } from "../musical-keys";
 import type { GenerationMode } from "./generated-audio-recipes";
 import type {
   GeneratedAudioPreviewVariation,
   GeneratedAudioProjectSummary,
   GeneratedAudioVariationView,
 } from "./generated-audio-views";
-import type { LyriaGenerationSettings } from "../lyria";
-import type { MusicalKey } from "../musical-keys";
 import type { SongModelId } from "./song-models";
 
 // Songs as they cross the API.

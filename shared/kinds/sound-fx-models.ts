@@ -1,4 +1,5 @@
 import { STABILITY_MODEL_ID, STABILITY_MODEL_LABEL } from "../cloud-generation";
+import { isOneOf } from "../guards";
 import {
   SOUND_FX_MODEL_IDS,
   SOUND_FX_STYLES,
@@ -6,7 +7,6 @@ import {
   type SoundFxStyle,
   soundFxStyleLabel,
 } from "./generated-audio-recipes";
-import { isOneOf } from "../guards";
 import { modelParameters } from "./model-parameters";
 
 export const DEFAULT_SOUND_FX_SECONDS = 12;

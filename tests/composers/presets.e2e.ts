@@ -1,5 +1,8 @@
 import { expect, it } from "vitest";
-import type { GeneratedAudioPreset, SamplePresetDraft } from "../../shared/kinds/generated-audio-presets";
+import type {
+  GeneratedAudioPreset,
+  SamplePresetDraft,
+} from "../../shared/kinds/generated-audio-presets";
 import type { Application } from "../rig/application";
 import { launch } from "../rig/launch";
 import { hasFocus, visit } from "../rig/pages";

@@ -4,11 +4,11 @@ import { basename, join } from "node:path";
 import { expect } from "vitest";
 import { REQUESTS } from "../../main/generated-audio/testing/requests";
 import { GENERATED_AUDIO_COLLECTIONS } from "../../shared/generated-audio";
+import { type InferenceServiceStatus, isTerminalInferenceStatus } from "../../shared/inference";
 import type {
   AcceptedVariation,
   GeneratedAudioProjectView,
 } from "../../shared/kinds/generated-audio-views";
-import { type InferenceServiceStatus, isTerminalInferenceStatus } from "../../shared/inference";
 import type { Application } from "../rig/application";
 
 type Kind = keyof typeof REQUESTS;

@@ -5,13 +5,13 @@ import type {
   SampleGenerationType,
   SoundFxStyle,
 } from "../../../shared/kinds/generated-audio-recipes";
-import type { LyricsMode, VocalArrangement } from "../../../shared/lyria";
-import type { MusicalKey } from "../../../shared/musical-keys";
 import type {
   ToneEndingStyle,
   ToneGenerationType,
   ToneOpeningStyle,
 } from "../../../shared/kinds/tone-types";
+import type { LyricsMode, VocalArrangement } from "../../../shared/lyria";
+import type { MusicalKey } from "../../../shared/musical-keys";
 
 // Columns that several tables share. They are functions because a column belongs to one table.
 

@@ -1,4 +1,7 @@
-import { MUSIC_ADVANCED_FIELDS, type MusicDraft } from "../../../shared/kinds/generated-audio-presets";
+import {
+  MUSIC_ADVANCED_FIELDS,
+  type MusicDraft,
+} from "../../../shared/kinds/generated-audio-presets";
 import type { samplePresets, tonePresets } from "../../db/schema";
 
 /** `advanced.recordingMedium` is kept in `advancedRecordingMedium`, and so on. */

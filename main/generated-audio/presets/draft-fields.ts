@@ -1,3 +1,4 @@
+import { isIntegerBetween, isOneOf, isRecord } from "../../../shared/guards";
 import { MAX_SEED_TEXT_LENGTH } from "../../../shared/kinds/generated-audio-presets";
 import {
   GENERATION_MODES,
@@ -5,7 +6,6 @@ import {
   MAX_SEED,
   PLAYBACK_INTENTS,
 } from "../../../shared/kinds/generated-audio-recipes";
-import { isIntegerBetween, isOneOf, isRecord } from "../../../shared/guards";
 import { codePointLength } from "../../../shared/text";
 import { ServiceError } from "../../frame/service-error";
 import { isStorableText } from "../../inference/execution/storable-text";

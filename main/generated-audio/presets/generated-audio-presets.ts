@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { eq, sql } from "drizzle-orm";
+import { isRfcUuid } from "../../../shared/guards";
 import {
   type GeneratedAudioPreset,
   MAX_PRESET_NAME_LENGTH,
 } from "../../../shared/kinds/generated-audio-presets";
-import { isRfcUuid } from "../../../shared/guards";
 import { codePointLength, collapseWhitespace } from "../../../shared/text";
 import { getDb, isUniqueViolation } from "../../db/database";
 import type { samplePresets, soundFxPresets, tonePresets } from "../../db/schema";

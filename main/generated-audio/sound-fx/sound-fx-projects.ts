@@ -1,4 +1,7 @@
-import type { SoundFxRecipe, SoundFxWorkflowInput } from "../../../shared/kinds/generated-audio-recipes";
+import type {
+  SoundFxRecipe,
+  SoundFxWorkflowInput,
+} from "../../../shared/kinds/generated-audio-recipes";
 import type {
   SoundFxProjectSummary,
   SoundFxVariationView,

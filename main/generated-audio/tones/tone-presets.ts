@@ -3,13 +3,13 @@ import {
   type TonePresetDraft,
 } from "../../../shared/kinds/generated-audio-presets";
 import { MAX_TEMPO_BPM, MIN_TEMPO_BPM } from "../../../shared/kinds/generated-audio-recipes";
-import { MUSICAL_KEYS } from "../../../shared/musical-keys";
 import {
   TONE_GENERATION_TYPES,
   TONE_MODEL_IDS,
   type ToneModelId,
   toneTypeDefinition,
 } from "../../../shared/kinds/tone-types";
+import { MUSICAL_KEYS } from "../../../shared/musical-keys";
 import { tonePresets } from "../../db/schema";
 import { generatedAudioOwner } from "../generated-audio-owner";
 import { musicColumns, musicFromRow } from "../presets/draft-columns";

@@ -1,5 +1,8 @@
 import type { ToneRecipe, ToneWorkflowInput } from "../../../shared/kinds/generated-audio-recipes";
-import type { ToneProjectSummary, ToneVariationView } from "../../../shared/kinds/generated-audio-views";
+import type {
+  ToneProjectSummary,
+  ToneVariationView,
+} from "../../../shared/kinds/generated-audio-views";
 import type { toneVariations } from "../../db/schema";
 import { JOB_OWNERS } from "../../inference/jobs/job-owners";
 import type { GeneratedAudioKind } from "../kind";

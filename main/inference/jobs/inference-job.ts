@@ -74,8 +74,6 @@ export type InferenceJob = JobWork & {
 
 export type InferenceJobOf<Kind extends InferenceJobKind> = InferenceJob & { kind: Kind };
 
-type TagNames = readonly { name: string; normalizedName: string }[];
-
 export type NewInferenceJob = JobWork &
   OwnerReference & {
     id: string;
@@ -90,7 +88,4 @@ export type NewInferenceJob = JobWork &
     blockedByJobId?: string | null;
     submissionSource?: InferenceSubmissionSource;
     mcpRequest?: McpRequestIdentity;
-    /** Tags for the owner's project. */
-    sampleTags?: TagNames;
-    soundFxTags?: TagNames;
   };

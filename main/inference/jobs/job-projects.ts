@@ -6,7 +6,7 @@ import {
 } from "../../../shared/generated-audio";
 import type { Database } from "../../db/database";
 import { inferenceJobs } from "../../db/schema";
-import { tagListJson } from "../../generated-audio/tags";
+import { tagListJson } from "../../db/tag-lists";
 import { ProjectWorkflowActiveError } from "../inference-errors";
 import type { InferenceJob } from "./inference-job";
 import { JOB_OWNERS, type JobOwner } from "./job-owners";

@@ -61,7 +61,7 @@ export function mapOnlyRow([row]: JobRow[]): InferenceJob | null {
 }
 
 export function newRow(job: NewInferenceJob): NewJobRow {
-  const { request: _request, mcpRequest: _mcp, sampleTags: _a, soundFxTags: _b, ...columns } = job;
+  const { request: _request, mcpRequest: _mcp, ...columns } = job;
   return { ...columns, ...requestColumns(job), status: "queued" };
 }
 

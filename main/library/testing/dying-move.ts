@@ -5,7 +5,7 @@ import { initDatabase } from "../../db/database";
 import { initSettings } from "../../storage/settings";
 import type { StorageLocationDescriptor } from "../../storage/storage-descriptor";
 import { createStorageLocationController } from "../../storage/storage-location-controller";
-import { libraryControllerConfig } from "../storage-location";
+import { libraryControllerConfig } from "../../upkeep/library-location";
 
 const [userData = "", destination = "", lastMoment] = process.argv.slice(2);
 const real = libraryControllerConfig.descriptor;

@@ -1,6 +1,6 @@
 import { GIB } from "../../../shared/byte-units";
 import type { SystemInfo } from "../../../shared/models";
-import type { ModelUsers } from "../../upkeep/model-users";
+import type { ModelUsers } from "../model-users";
 
 /** A Mac that fits every model. */
 export function systemInfo(change: Partial<SystemInfo> = {}): SystemInfo {

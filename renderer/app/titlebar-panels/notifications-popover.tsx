@@ -2,9 +2,9 @@ import { Bell, CircleAlert, Info, TriangleAlert } from "lucide-react";
 import { useEffect, useState } from "react";
 import { errorMessage } from "../../../shared/errors";
 import type { AppNotification } from "../../../shared/notifications";
+import { apiDelete, apiGet } from "../../api/api-client";
 import { Button } from "../../ui/button";
 import { Notice } from "../../ui/notice";
-import { apiDelete, apiGet } from "../../api/api-client";
 import { focusPanelAround, PanelNote, TitlebarPanel } from "./titlebar-panel";
 
 export function NotificationsPopover() {

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { DeleteAudioDialog } from "../../page-kit/delete-audio-dialog";
 import { Button } from "../../ui/button";
 import { Notice } from "../../ui/notice";
-import { DeleteAudioDialog } from "../../page-kit/delete-audio-dialog";
 import { RecentJobRow } from "./recent-job-row";
 import { jobDisplayTitle, type RecentJob } from "./recent-jobs";
 import { RecentJobsStore } from "./recent-jobs-store";

@@ -2,14 +2,14 @@ import { CircleAlert, CircleCheck, Play, RotateCcw, Square, Trash2 } from "lucid
 import { type MouseEvent, useCallback } from "react";
 import { Link } from "react-router";
 import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
+import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../../api/generated-audio-owner";
+import { useDiskSpace } from "../../page-kit/disk-space";
 import { KIND_PRODUCT_AREAS, KIND_THEME_AREA_CLASSES } from "../../theme/area-classes";
 import { PRODUCT_AREA_ICONS } from "../../theme/area-icons";
 import { Button } from "../../ui/button";
 import { cn } from "../../ui/class-names";
 import { Spinner } from "../../ui/spinner";
 import { Tooltip, TooltipContent, TooltipTrigger } from "../../ui/tooltip";
-import { useDiskSpace } from "../../page-kit/disk-space";
-import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../../api/generated-audio-owner";
 import {
   isActiveJob,
   jobDisplayTitle,

@@ -1,10 +1,10 @@
+import { describeFailure, isApiError } from "../../api/api-client";
+import { poll } from "../../api/polling";
+import { reconcileListById } from "../../api/structural-reuse";
 import {
   createMediaElementPlayback,
   type MediaElementPlayback,
 } from "../../playback/media-element-playback";
-import { describeFailure, isApiError } from "../../api/api-client";
-import { poll } from "../../api/polling";
-import { reconcileListById } from "../../api/structural-reuse";
 import {
   isActiveJob,
   jobDisplayTitle,

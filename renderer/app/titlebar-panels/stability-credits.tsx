@@ -1,10 +1,10 @@
 import { Coins } from "lucide-react";
 import { useEffect, useState } from "react";
+import { apiGet, errorText } from "../../api/api-client";
+import { useAppSettings } from "../../page-kit/app-settings";
 import { OUTSIDE_PAGES } from "../../settings/cards/outside-links";
 import { Button } from "../../ui/button";
 import { Tooltip, TooltipContent, TooltipTrigger } from "../../ui/tooltip";
-import { apiGet, errorText } from "../../api/api-client";
-import { useAppSettings } from "../../page-kit/app-settings";
 
 const REFRESH_MS = 60_000;
 

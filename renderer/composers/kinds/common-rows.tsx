@@ -11,8 +11,8 @@ import {
   MUSICAL_KEY_OPTIONS,
   type MusicModelParameters,
 } from "../../../shared/kinds/model-parameters";
-import type { MusicalKey } from "../../../shared/musical-keys";
 import { playbackIntentLabel } from "../../../shared/kinds/playback-intents";
+import type { MusicalKey } from "../../../shared/musical-keys";
 import type { FieldLabel } from "../fields/field-label";
 import { NumberRow, SegmentedRow, SelectRow, TextRow } from "../fields/field-rows";
 

@@ -6,7 +6,6 @@ import {
   loopSecondsForBars,
   nearestLoopBars,
 } from "../../../shared/kinds/loop-lengths";
-import { isLyriaModelId } from "../../../shared/lyria";
 import { clampSecondsExact } from "../../../shared/kinds/model-parameters";
 import { SAMPLE_QUICK_RECIPES } from "../../../shared/kinds/quick-recipes";
 import {
@@ -16,6 +15,7 @@ import {
   SAMPLE_TYPE_OPTIONS,
   sampleModelParameters,
 } from "../../../shared/kinds/sample-models";
+import { isLyriaModelId } from "../../../shared/lyria";
 import { createComposer } from "../composer";
 import type { ComposerKind, Recipe, RowsProps } from "../composer-kind";
 import { MODELS_LINK, SETTINGS_LINK } from "../composer-notices";

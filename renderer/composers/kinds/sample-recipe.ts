@@ -1,3 +1,4 @@
+import { isOneOf } from "../../../shared/guards";
 import { MUSIC_ADVANCED_FIELDS } from "../../../shared/kinds/generated-audio-presets";
 import type {
   PlaybackIntent,
@@ -5,8 +6,16 @@ import type {
   SampleModelId,
   SampleWorkflowInput,
 } from "../../../shared/kinds/generated-audio-recipes";
-import { isOneOf } from "../../../shared/guards";
-import { loopSecondsAfterTempoChange, sampleSecondsForIntent } from "../../../shared/kinds/loop-lengths";
+import {
+  loopSecondsAfterTempoChange,
+  sampleSecondsForIntent,
+} from "../../../shared/kinds/loop-lengths";
+import {
+  clampSecondsExact,
+  clampTempo,
+  DEFAULT_TEMPO_BPM,
+} from "../../../shared/kinds/model-parameters";
+import { DEFAULT_SAMPLE_SECONDS, sampleModelParameters } from "../../../shared/kinds/sample-models";
 import {
   isLyriaModelId,
   LYRIA_SONG_MODEL_ID,
@@ -14,8 +23,6 @@ import {
   type LyriaGenerationSettings,
   VOCAL_ARRANGEMENTS,
 } from "../../../shared/lyria";
-import { clampSecondsExact, clampTempo, DEFAULT_TEMPO_BPM } from "../../../shared/kinds/model-parameters";
-import { DEFAULT_SAMPLE_SECONDS, sampleModelParameters } from "../../../shared/kinds/sample-models";
 import type { Recipe } from "../composer-kind";
 import type { Draft } from "../drafts";
 import { advancedRequest, emptyAdvanced } from "./advanced-fields";

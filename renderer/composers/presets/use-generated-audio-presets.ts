@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import { describeFailure } from "../../api/api-client";
-import { usePresetLeaveGuard } from "../../page-kit/preset-guard";
 import { reuseIfDeepEqual } from "../../api/structural-reuse";
+import { usePresetLeaveGuard } from "../../page-kit/preset-guard";
 import { type ComposedKind, type Draft, presetDraftsEqual } from "../drafts";
 import type { GeneratedAudioPresetSession } from "../navigation-state";
 import { useLatest } from "../use-latest";

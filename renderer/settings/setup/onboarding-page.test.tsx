@@ -2,10 +2,10 @@ import { fireEvent, render, screen } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { beforeEach, expect, it } from "vitest";
 import type { OnboardingStatus } from "../../../shared/onboarding";
-import { AppSettingsProvider } from "../../page-kit/app-settings";
-import { OnboardingProvider } from "../../page-kit/onboarding";
 import { fakeHost, heldAnswer, refusal } from "../../api/testing/fake-host";
 import { passTime, stopTime } from "../../api/testing/pass-time";
+import { AppSettingsProvider } from "../../page-kit/app-settings";
+import { OnboardingProvider } from "../../page-kit/onboarding";
 import { OnboardingPage } from "./onboarding-page";
 
 beforeEach(stopTime);

@@ -2,8 +2,8 @@
 import { Copy, Download, FolderOpen, Play, Trash2 } from "lucide-react";
 import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
-import { ProductAreaGradientIcon } from "../../../renderer/theme/area-icons";
 import { ThemeProvider } from "../../../renderer/app/theme-provider";
+import { ProductAreaGradientIcon } from "../../../renderer/theme/area-icons";
 import { Badge } from "../../../renderer/ui/badge";
 import { Button } from "../../../renderer/ui/button";
 import { ButtonGroup } from "../../../renderer/ui/button-group";

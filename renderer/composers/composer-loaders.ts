@@ -1,0 +1,21 @@
+import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
+import { cachedModuleLoad, type ModuleLoader } from "../page-kit/lazy-component";
+import type { ComposedKind } from "./drafts";
+
+export const COMPOSER_LOADERS = {
+  sample: cachedModuleLoad(() => import("./kinds/sample-composer")),
+  "sound-fx": cachedModuleLoad(() => import("./kinds/sound-fx-composer")),
+  tone: cachedModuleLoad(() => import("./kinds/tone-composer")),
+};
+
+export function hasComposer(kind: GeneratedAudioProjectKind): kind is ComposedKind {
+  return kind in COMPOSER_LOADERS;
+}
+
+/** A page arrives together with its composer. One that fails says so in its own place. */
+export function withComposer<Module>(kind: ComposedKind, loadPage: ModuleLoader<Module>) {
+  return cachedModuleLoad(async () => {
+    const [page] = await Promise.all([loadPage(), COMPOSER_LOADERS[kind]().catch(() => {})]);
+    return page;
+  });
+}

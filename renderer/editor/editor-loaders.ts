@@ -1,0 +1,31 @@
+import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
+import { hasComposer, withComposer } from "../composers/composer-loaders";
+import type { ComposedKind } from "../composers/drafts";
+import { cachedModuleLoad, type ModuleLoader, preload } from "../page-kit/lazy-component";
+
+const loadEditorModule = cachedModuleLoad(() => import("./editor-page"));
+
+export const EDITOR_LOADERS = {
+  sample: withComposer("sample", loadEditorModule),
+  "sound-fx": withComposer("sound-fx", loadEditorModule),
+  tone: withComposer("tone", loadEditorModule),
+};
+
+export function preloadGeneratedAudioEditor(kind: GeneratedAudioProjectKind) {
+  if (hasComposer(kind)) preload(EDITOR_LOADERS[kind]);
+}
+
+/** For a page that leads to the kind's editor. Returns the function that calls the load off. */
+export function scheduleEditorPreload(kind: ComposedKind) {
+  return preloadWhenIdle(EDITOR_LOADERS[kind]);
+}
+
+/** Loads a module when the page has nothing else to do. */
+function preloadWhenIdle(load: ModuleLoader<unknown>) {
+  if (typeof requestIdleCallback === "function") {
+    const request = requestIdleCallback(() => preload(load), { timeout: 1500 });
+    return () => cancelIdleCallback(request);
+  }
+  const timer = setTimeout(() => preload(load), 250);
+  return () => clearTimeout(timer);
+}
