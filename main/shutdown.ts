@@ -9,7 +9,7 @@ import { beginInferenceShutdown, shutdownInferenceService } from "./inference/ge
 import { beginLiveInferenceClose, emergencyStopLiveInference } from "./inference/live/live-session";
 import { cancelSidecarStart, stopSidecar } from "./inference/sidecar/supervisor";
 import { forgetInstrumentWindows, openInstrumentWindows } from "./instruments/instrument-windows";
-import { shutdownModelDownloads } from "./models/download-manager";
+import { shutdownModelDownloads } from "./models/downloads/download-manager";
 import { forgetMenuStates } from "./native/menu-state";
 import { running } from "./running-services";
 import { SHUTDOWN_RETRY_MS } from "./safe-quit";

@@ -4,7 +4,7 @@ import { beforeEach, expect, it, onTestFinished } from "vitest";
 import { getPglite } from "../db/database";
 import { useTestDatabase } from "../db/testing/test-database";
 import { deferred } from "../frame/waiting";
-import { withGeneratedArtifactLock } from "../inference/generated-artifact-lock";
+import { withGeneratedArtifactLock } from "../inference/artifacts/generated-artifact-lock";
 import { generatedFiles } from "../inference/testing/test-engine";
 import { releaseLibraryRelocation, reserveLibraryRelocation } from "../library/relocation-guard";
 import { privateDataHome } from "../storage/testing/private-data-home";

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import { useTestDatabase } from "../db/testing/test-database";
-import { insertInferenceJob } from "../inference/job-store";
 import { ownerReference } from "../inference/jobs/job-owners";
+import { insertInferenceJob } from "../inference/jobs/job-store";
 import { ACCEPTED_BY_PROVIDER, newAudioJob, ON_STABILITY } from "../inference/testing/stored-jobs";
 import { privateDataHome } from "../storage/testing/private-data-home";
 import { promoteOfficialVariation, renameProject, updateVariationTrim } from "./project-edits";

@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { useTestDatabase } from "../db/testing/test-database";
-import { requireInferenceJob } from "../inference/job-store";
+import { requireInferenceJob } from "../inference/jobs/job-store";
 import { waveBytes } from "../inference/testing/wave-bytes";
 import { clearNotifications, listNotifications } from "../services/notifications";
 import { privateDataHome } from "../storage/testing/private-data-home";

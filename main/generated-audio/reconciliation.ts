@@ -3,7 +3,7 @@ import { isTerminalInferenceStatus, TERMINAL_INFERENCE_STATUSES } from "../../sh
 import { getDb } from "../db/database";
 import { inferenceJobs as jobs } from "../db/schema";
 import { reportDiagnosticError } from "../frame/diagnostics";
-import { getInferenceJob } from "../inference/job-store";
+import { getInferenceJob } from "../inference/jobs/job-store";
 import type { GeneratedAudioKind } from "./kind";
 import { settlePreparation } from "./preparation";
 import { backfillAudio } from "./variation-audio";

@@ -2,7 +2,7 @@ import { lstatSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import { GENERATED_AUDIO_COLLECTIONS } from "../../shared/generated-audio";
 import { unlessAbsent } from "../frame/storage-errors";
-import { GENERATIONS_FOLDER } from "../inference/generated-artifacts";
+import { GENERATIONS_FOLDER } from "../inference/artifacts/generated-artifacts";
 import { activeLibraryRootAbs } from "../library/storage-root";
 import { pathContains } from "../storage/safe-paths";
 import type { GeneratedAudioKind } from "./kind";

@@ -1,10 +1,10 @@
 import { and, eq, inArray, isNull, or, type SQL } from "drizzle-orm";
 import { type Database, getDb } from "../db/database";
 import { inferenceJobs as jobs } from "../db/schema";
+import { readWaveMetadata, type WaveMetadata } from "../inference/artifacts/wave-files";
 import type { InferenceJob } from "../inference/jobs/inference-job";
 import { NOW } from "../inference/jobs/job-rows";
 import type { StableAudioJobFinalization } from "../inference/registered-kind";
-import { readWaveMetadata, type WaveMetadata } from "../inference/wave-files";
 import type { GeneratedAudioKind } from "./kind";
 import { touchProject } from "./project-edits";
 import { validatedOutputPath } from "./stored-audio-paths";

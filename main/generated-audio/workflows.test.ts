@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { listInferenceJobs } from "../inference/job-store";
+import { listInferenceJobs } from "../inference/jobs/job-store";
 import { fail, reply, succeed } from "../inference/testing/fake-sidecar";
 import {
   generatedFiles,

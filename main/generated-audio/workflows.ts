@@ -6,8 +6,8 @@ import {
 } from "../../shared/kinds/generated-audio-title";
 import type { AcceptedVariation } from "../../shared/kinds/generated-audio-views";
 import { submitFiniteWork } from "../inference/admission";
+import { prepareOutputPaths } from "../inference/artifacts/generated-artifacts";
 import { cancelInferenceJob } from "../inference/cancellation";
-import { prepareOutputPaths } from "../inference/generated-artifacts";
 import {
   JobNotFoundError,
   JobNotRetryableError,

@@ -1,17 +1,17 @@
 import { isTerminalInferenceStatus } from "../../shared/inference";
 import { reportDiagnosticError } from "../frame/diagnostics";
 import { type Engine, reconcileProjectInferenceJob } from "./engine";
+import { stopSidecarAfterFailure } from "./execution/local-execution";
 import { schedulePump, startedEngine } from "./generate-service";
 import { CloudJobNotCancellableError, ProjectOwnedJobError } from "./inference-errors";
+import type { InferenceJob } from "./jobs/inference-job";
 import {
   cancelQueuedInferenceJob,
   getInferenceJob,
   markInferenceJobCancelling,
   requireInferenceJob,
-} from "./job-store";
-import type { InferenceJob } from "./jobs/inference-job";
+} from "./jobs/job-store";
 import { canCancelJob } from "./jobs/public-job";
-import { stopSidecarAfterFailure } from "./local-execution";
 
 /** A waiting job ends at once. A running one reads `cancelling` until its executor has ended it. */
 export async function cancelInferenceJob(

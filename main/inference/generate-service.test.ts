@@ -6,6 +6,7 @@ import { deferred } from "../frame/waiting";
 import { REGISTERED_KINDS } from "../generated-audio/registered-kinds";
 import { setSettings } from "../storage/settings";
 import { removableDrive } from "../storage/testing/removable-drive";
+import { deleteGeneratedAudio } from "./artifacts/job-audio";
 import type { EngineOptions } from "./engine";
 import {
   beginInferenceShutdown,
@@ -15,8 +16,7 @@ import {
   whenLibraryIsReady,
 } from "./generate-service";
 import { hasFiniteInferenceAdmissions } from "./inference-lease";
-import { deleteGeneratedAudio } from "./job-audio";
-import { listInferenceJobs, requireInferenceJob } from "./job-store";
+import { listInferenceJobs, requireInferenceJob } from "./jobs/job-store";
 import { fail } from "./testing/fake-sidecar";
 import { storedJob } from "./testing/stored-jobs";
 import {

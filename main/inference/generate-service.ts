@@ -2,8 +2,10 @@ import type { InferenceQueueStatus, SidecarHealth } from "../../shared/inference
 import { Lifetime } from "../frame/lifetime";
 import { withTimeLimit } from "../frame/waiting";
 import { isLibraryAvailable, onLibraryAvailable } from "../library/library-availability";
+import { removeJobFiles } from "./artifacts/generated-artifacts";
+import { reconcileGeneratedAudioDeletionTombstones } from "./artifacts/tombstones";
 import { createEngine, type Engine, type EngineOptions } from "./engine";
-import { removeJobFiles } from "./generated-artifacts";
+import { stopSidecarAfterFailure } from "./execution/local-execution";
 import { InferenceServiceUnavailableError, LiveInferenceBusyError } from "./inference-errors";
 import { isLiveInferenceReserved } from "./inference-lease";
 import type { InferenceJob } from "./jobs/inference-job";
@@ -13,10 +15,8 @@ import {
   dropDeferredLibraryRecovery,
   ensureLibraryIsReady,
 } from "./library-gate";
-import { stopSidecarAfterFailure } from "./local-execution";
 import { Pump } from "./queue/pump";
 import { recoverAudioOfLastRun } from "./recovery/restart-recovery";
-import { reconcileGeneratedAudioDeletionTombstones } from "./tombstones";
 
 interface Service {
   engine: Engine;

@@ -8,7 +8,7 @@ import {
 } from "../../shared/prompt-assist-model";
 import { getCatalogModel } from "../models/catalog";
 import { isModelMutationActive } from "../models/mutation-guard";
-import { isModelInstalled, modelRevisionRootAbs } from "../models/store";
+import { isModelInstalled, modelRevisionRootAbs } from "../models/store/store";
 import { evaluateRuntimeCompatibility, getSystemInfo } from "../models/system-info";
 import { realPath } from "../storage/safe-paths";
 import { cloudCredential } from "./cloud-generation";

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { InvalidRequestError } from "../../shared/errors";
 import { QWEN_OPERATIONS } from "../../shared/inference";
 import { type PromptAssistModel, promptAssistModelById } from "../../shared/prompt-assist-model";
-import { isModelInstalled, modelRevisionRootAbs } from "../models/store";
+import { isModelInstalled, modelRevisionRootAbs } from "../models/store/store";
 import { openEngine } from "./generate-service";
 import type { QwenJobInput } from "./submission";
 

@@ -1,6 +1,6 @@
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
+import type { WaveMetadata } from "./artifacts/wave-files";
 import type { JobResult } from "./jobs/inference-job";
-import type { WaveMetadata } from "./wave-files";
 
 /**
  * How the engine calls back the kind that owns a job. Start-up hands the kinds to

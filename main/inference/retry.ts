@@ -4,18 +4,18 @@ import { TERMINAL_RETRY_STATUSES } from "../../shared/inference";
 import { assertMcpGenerationAllowed } from "../services/mcp-preferences";
 import type { McpRequestIdentity } from "../services/mcp-request-deduplication";
 import { queueFiniteWork, withFiniteAdmission } from "./admission";
-import { lyriaCredential } from "./cloud-generation";
-import { openEngine } from "./generate-service";
 import {
   prepareOutputPaths,
   regularFileExists,
   removePartial,
   stableAudioPathFromJob,
-} from "./generated-artifacts";
+} from "./artifacts/generated-artifacts";
+import { lyriaCredential } from "./cloud-generation";
+import { openEngine } from "./generate-service";
 import { JobNotRetryableError, ProjectOwnedJobError } from "./inference-errors";
-import { awaitsArtifactRepair, insertInferenceJob, requireInferenceJob } from "./job-store";
 import type { InferenceJob, NewInferenceJob } from "./jobs/inference-job";
 import { ownerReference } from "./jobs/job-owners";
+import { awaitsArtifactRepair, insertInferenceJob, requireInferenceJob } from "./jobs/job-store";
 import {
   requireInstalledModelRoot,
   resolveStableAudioTarget,

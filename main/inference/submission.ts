@@ -3,9 +3,9 @@ import { InvalidRequestError } from "../../shared/errors";
 import type { QwenExample, QwenOperation } from "../../shared/inference";
 import { type MusicalKey, promptWithMusicalKey } from "../../shared/musical-keys";
 import { assertInferenceCanBeQueued, submitFiniteWork } from "./admission";
-import { prepareOutputPaths } from "./generated-artifacts";
-import { insertInferenceJob } from "./job-store";
+import { prepareOutputPaths } from "./artifacts/generated-artifacts";
 import type { InferenceJob, QwenJobRequest, StableAudioJobRequest } from "./jobs/inference-job";
+import { insertInferenceJob } from "./jobs/job-store";
 import {
   requireInstalledModelRoot,
   resolveStableAudioTarget,

@@ -2,7 +2,7 @@ import { type BrowserWindow, ipcMain } from "#desktop";
 import { CHANNELS } from "../../shared/bridge-channels";
 import type { StorageMoveResult } from "../../shared/storage-location";
 import { getTrustedRenderer, MAIN_RENDERER_ROLES } from "../frame/trusted-renderers";
-import type { StorageLocationController } from "../storage/storage-location-controller";
+import type { StorageLocationController } from "../storage/relocation/storage-location-controller";
 import { libraryStorageLocation } from "../upkeep/library-location";
 import { modelStorageLocation } from "../upkeep/model-location";
 import { onboarding } from "../upkeep/onboarding";

@@ -2,7 +2,7 @@ import { describe, expect, it, onTestFinished, vi } from "vitest";
 import type { BrowserWindow } from "#desktop";
 import type { StorageRelocationResult } from "../../shared/storage-location";
 import { applicationState } from "../frame/application-state";
-import { StorageLocationError } from "../storage/relocation-errors";
+import { StorageLocationError } from "../storage/relocation/relocation-errors";
 import { failWith, fileSystemError } from "../storage/testing/fake-store";
 import {
   type StorageLocationRequestOptions as Options,

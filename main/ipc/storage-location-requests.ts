@@ -9,9 +9,9 @@ import { sendToWindow } from "../frame/send-to-window";
 import {
   StorageLocationError,
   storageRelocationFailureMessage,
-} from "../storage/relocation-errors";
-import type { StorageProgressListener } from "../storage/storage-descriptor";
-import type { StorageLocationController } from "../storage/storage-location-controller";
+} from "../storage/relocation/relocation-errors";
+import type { StorageProgressListener } from "../storage/relocation/storage-descriptor";
+import type { StorageLocationController } from "../storage/relocation/storage-location-controller";
 
 export interface StorageLocationTexts {
   pickerTitle: string;

@@ -4,7 +4,7 @@ import {
   type DiskSpaceStatus,
   diskSpaceTier,
 } from "../../shared/disk-space";
-import { displayPathUnderHome, storageFreeBytesAt } from "../storage/storage-volumes";
+import { displayPathUnderHome, storageFreeBytesAt } from "../storage/relocation/storage-volumes";
 import { activeLibraryRootAbs } from "./storage-root";
 
 /** The room on the drive where new audio lands. Fails while that drive is away. */

@@ -2,10 +2,10 @@ import { existsSync } from "node:fs";
 import { isAbsolute, resolve } from "node:path";
 import { isRecord } from "../../shared/guards";
 import { unlessUnreachable } from "../frame/storage-errors";
-import { overlapOnDisk } from "../storage/destination-plan";
+import { overlapOnDisk } from "../storage/relocation/destination-plan";
+import type { StorageRelocationJournal } from "../storage/relocation/storage-descriptor";
 import { pathContains, realPath } from "../storage/safe-paths";
 import { getSetting, setSetting, settingsInitialized } from "../storage/settings";
-import type { StorageRelocationJournal } from "../storage/storage-descriptor";
 import { isFileSystemRoot, type StorageBase } from "../storage/store-root";
 import { libraryRoot } from "./storage-root";
 

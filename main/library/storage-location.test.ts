@@ -9,9 +9,9 @@ import {
   reserveFiniteInferenceAdmission,
   reserveLiveInference,
 } from "../inference/inference-lease";
-import { proveStorageContent } from "../storage/content-proof";
+import { proveStorageContent } from "../storage/relocation/content-proof";
+import { storageInventoryDigest } from "../storage/relocation/storage-inventory";
 import { getSetting, setSettings } from "../storage/settings";
-import { storageInventoryDigest } from "../storage/storage-inventory";
 import { privateDataHome } from "../storage/testing/private-data-home";
 import { removableDrive } from "../storage/testing/removable-drive";
 import { readTree, writeTree } from "../storage/testing/trees";

@@ -3,15 +3,18 @@ import { reportDiagnosticError } from "../frame/diagnostics";
 import { hasErrorCode } from "../frame/storage-errors";
 import type { ModelUsers } from "../models/model-users";
 import { activeModelStorageBase, unresolvedModelRootForStorageBase } from "../models/storage-root";
-import { StorageLocationError } from "../storage/relocation-errors";
-import { isRealDirectory, reconcileStorageRelocationJournal } from "../storage/relocation-recovery";
-import { setSettings, syncSettingsToDisk } from "../storage/settings";
+import { StorageLocationError } from "../storage/relocation/relocation-errors";
+import {
+  isRealDirectory,
+  reconcileStorageRelocationJournal,
+} from "../storage/relocation/relocation-recovery";
 import type {
   StorageLocationControllerConfig,
   StorageLocationDescriptor,
-} from "../storage/storage-descriptor";
-import { createStorageLocationController } from "../storage/storage-location-controller";
-import { displayPathUnderHome } from "../storage/storage-volumes";
+} from "../storage/relocation/storage-descriptor";
+import { createStorageLocationController } from "../storage/relocation/storage-location-controller";
+import { displayPathUnderHome } from "../storage/relocation/storage-volumes";
+import { setSettings, syncSettingsToDisk } from "../storage/settings";
 import { isLibraryAvailable, LOOK_AGAIN_MS } from "./library-availability";
 import {
   hasActiveLibraryWriters,

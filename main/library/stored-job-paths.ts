@@ -2,8 +2,8 @@ import { sep } from "node:path";
 import { and, eq, isNotNull, or, sql } from "drizzle-orm";
 import { getDb } from "../db/database";
 import { inferenceJobs } from "../db/schema";
-import { StorageRelocationPersistenceError } from "../storage/relocation-errors";
-import type { UndoRewrite } from "../storage/storage-descriptor";
+import { StorageRelocationPersistenceError } from "../storage/relocation/relocation-errors";
+import type { UndoRewrite } from "../storage/relocation/storage-descriptor";
 import { rebaseLibraryPath } from "./storage-root";
 
 const ROWS_PER_STATEMENT = 5000;

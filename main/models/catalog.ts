@@ -2,7 +2,7 @@ import type { ModelDescription, ModelIntent } from "../../shared/models";
 import { MUSIC_MODELS } from "./catalog-entries/music";
 import { PROMPT_MODELS } from "./catalog-entries/prompts";
 import { SPEECH_MODELS } from "./catalog-entries/speech";
-import { DownloadError } from "./download-error";
+import { DownloadError } from "./downloads/download-error";
 
 export interface CatalogModel extends ModelDescription {
   /** Free space that the model root must have before a download begins. */

@@ -6,10 +6,10 @@ import {
   QWEN_1_7B_MODEL_ID,
   QWEN_4B_MODEL_ID,
 } from "../../shared/prompt-assist-model";
-import { displayPathUnderHome, storageFreeBytesAt } from "../storage/storage-volumes";
+import { displayPathUnderHome, storageFreeBytesAt } from "../storage/relocation/storage-volumes";
 import type { CatalogModel } from "./catalog";
 import { machineFacts } from "./machine-facts";
-import { modelRootAbs } from "./store-paths";
+import { modelRootAbs } from "./store/store-paths";
 
 const MAGENTA_REALTIME_BASE_CHIPS = new Set<string | null>([
   "Apple M2 Max",

@@ -1,7 +1,7 @@
 import { closeSync, createReadStream } from "node:fs";
 import type { Response } from "express";
 import { sendError } from "../frame/http-errors";
-import type { GeneratedArtifactFile } from "../inference/job-audio";
+import type { GeneratedArtifactFile } from "../inference/artifacts/job-audio";
 
 export interface StreamOptions {
   contentType: string;

@@ -12,7 +12,7 @@ import {
   storedTake,
 } from "../generated-audio/testing/stored-takes";
 import { TONE_KIND } from "../generated-audio/tones/tone-projects";
-import { listInferenceJobs } from "../inference/job-store";
+import { listInferenceJobs } from "../inference/jobs/job-store";
 import { deferLibraryRecovery } from "../inference/library-gate";
 import { useTestEngine } from "../inference/testing/test-engine";
 import { releaseLibraryRelocation, reserveLibraryRelocation } from "../library/relocation-guard";

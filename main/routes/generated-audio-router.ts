@@ -19,8 +19,8 @@ import { getProject, listProjects } from "../generated-audio/project-views";
 import type { TagService } from "../generated-audio/tags";
 import { getVariationAudioJobId } from "../generated-audio/variation-jobs";
 import { cancelVariation, retryVariation } from "../generated-audio/workflows";
+import { openJobAudioFile, openJobWaveformPeaksFile } from "../inference/artifacts/job-audio";
 import { ModelNotInstalledError } from "../inference/inference-errors";
-import { openJobAudioFile, openJobWaveformPeaksFile } from "../inference/job-audio";
 import { answerServiceError } from "./answer-service-error";
 import {
   generatedArtifactCacheControl,

@@ -3,6 +3,7 @@ import { InvalidRequestError } from "../../shared/errors";
 import type { InferenceServiceStatus, SidecarHealth } from "../../shared/inference";
 import { trackedAsyncHandler } from "../frame/api-activity";
 import { sendError } from "../frame/http-errors";
+import { deleteGeneratedAudio, openJobAudioFile } from "../inference/artifacts/job-audio";
 import { cancelInferenceJob } from "../inference/cancellation";
 import {
   getInferenceQueueStatus,
@@ -18,9 +19,8 @@ import {
   UnknownModelError,
 } from "../inference/inference-errors";
 import { isLiveInferenceReserved } from "../inference/inference-lease";
-import { deleteGeneratedAudio, openJobAudioFile } from "../inference/job-audio";
-import { requireInferenceJob } from "../inference/job-store";
 import { publicJobListJson } from "../inference/jobs/job-list";
+import { requireInferenceJob } from "../inference/jobs/job-store";
 import { toPublicInferenceJob } from "../inference/jobs/public-job";
 import { retryInferenceJobAsNew } from "../inference/retry";
 import { startGenerateJob, startQwenJob } from "../inference/submission";

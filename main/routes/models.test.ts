@@ -5,15 +5,15 @@ import type { ModelHub } from "../../platform/model-hub/hub";
 import type { ModelCatalogResponse } from "../../shared/models";
 import { temporaryFolder } from "../../tests/setup/temporary-folder";
 import { requireCatalogModel } from "../models/catalog";
-import { ModelInstaller } from "../models/download-manager";
-import { HuggingFaceAccount } from "../models/hugging-face-account";
+import { ModelInstaller } from "../models/downloads/download-manager";
+import { HuggingFaceAccount } from "../models/downloads/hugging-face-account";
 import { getModelLockEntry } from "../models/lock";
 import {
   isModelMutationActive,
   releaseModelStorageRelocation,
   reserveModelStorageRelocation,
 } from "../models/mutation-guard";
-import { isModelInstalled } from "../models/store";
+import { isModelInstalled } from "../models/store/store";
 import { FakeModelUsers, systemInfo } from "../models/testing/builders";
 import { installModels } from "../models/testing/installed-models";
 import { MUSIC, QWEN, SFX } from "../models/testing/store-contents";

@@ -3,8 +3,11 @@ import type { DownloadErrorCode } from "../../shared/models";
 import { trackedAsyncHandler } from "../frame/api-activity";
 import { sendError, sendInternalError } from "../frame/http-errors";
 import { ServiceError } from "../frame/service-error";
-import { DownloadError } from "../models/download-error";
-import { type HuggingFaceAccount, huggingFaceAccount } from "../models/hugging-face-account";
+import { DownloadError } from "../models/downloads/download-error";
+import {
+  type HuggingFaceAccount,
+  huggingFaceAccount,
+} from "../models/downloads/hugging-face-account";
 import { EncryptionUnavailableError, isApiKeyEncryptionAvailable } from "../storage/api-keys";
 import { modelService } from "../upkeep/model-service";
 import { answerServiceError } from "./answer-service-error";

@@ -3,7 +3,7 @@ import { beforeEach, expect, it } from "vitest";
 import { getDb } from "../db/database";
 import { inferenceJobs } from "../db/schema";
 import { useTestDatabase } from "../db/testing/test-database";
-import { insertInferenceJob, listInferenceJobs } from "../inference/job-store";
+import { insertInferenceJob, listInferenceJobs } from "../inference/jobs/job-store";
 import { newAudioJob } from "../inference/testing/stored-jobs";
 import { privateDataHome } from "../storage/testing/private-data-home";
 import { deduplicateMcpRequest, mcpRequestIdentity } from "./mcp-request-deduplication";

@@ -1,7 +1,7 @@
 import fs from "node:fs";
 import { promisify } from "node:util";
 import { MIB } from "../../shared/byte-units";
-import { namingUnreadablePath } from "./relocation-errors";
+import { namingUnreadablePath } from "./relocation/relocation-errors";
 import { TimeSlices } from "./time-slices";
 
 /** One file that is open for reading, in chunks that all pass through the same buffer. */

@@ -8,10 +8,10 @@ import {
   unlessUnreachable,
 } from "../frame/storage-errors";
 import { assertOnboardingTestStoragePath } from "./isolated-profile";
-import type { StorageNoun } from "./relocation-errors";
+import type { StorageNoun } from "./relocation/relocation-errors";
+import { displayPathUnderHome } from "./relocation/storage-volumes";
 import { realBoundaryPath, realPath, safeAbsolutePathInside, safePathInside } from "./safe-paths";
 import { getSetting, setSetting, settingsInitialized } from "./settings";
-import { displayPathUnderHome } from "./storage-volumes";
 
 /** The real path of a folder the user chose, or null for the data home. */
 export type StorageBase = string | null;

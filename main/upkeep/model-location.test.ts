@@ -2,15 +2,15 @@ import { readdirSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, it, onTestFinished } from "vitest";
 import { activeLibraryRootAbs } from "../library/storage-root";
-import { ModelInstaller } from "../models/download-manager";
-import { ModelStorageHardLinksRequiredError } from "../models/hard-link-probe";
+import { ModelInstaller } from "../models/downloads/download-manager";
 import {
   isModelStorageRelocationActive,
   releaseModelMutation,
   reserveModelMutation,
 } from "../models/mutation-guard";
-import { isModelInstalled, modelRevisionRootAbs } from "../models/store";
-import { removeModelInstall } from "../models/store-cleanup";
+import { ModelStorageHardLinksRequiredError } from "../models/store/hard-link-probe";
+import { isModelInstalled, modelRevisionRootAbs } from "../models/store/store";
+import { removeModelInstall } from "../models/store/store-cleanup";
 import { FakeModelUsers, systemInfo } from "../models/testing/builders";
 import { installModels } from "../models/testing/installed-models";
 import { lockedArtifact, MUSIC, QWEN, SFX } from "../models/testing/store-contents";

@@ -5,23 +5,23 @@ import {
   unresolvedLibraryRootForStorageBase,
 } from "../library/storage-root";
 import { CATALOG } from "../models/catalog";
-import { modelInstaller } from "../models/download-manager";
-import {
-  assertModelStorageHardLinks,
-  ModelStorageHardLinksRequiredError,
-} from "../models/hard-link-probe";
+import { modelInstaller } from "../models/downloads/download-manager";
 import {
   MODEL_STORAGE_BUSY,
   releaseModelStorageRelocation,
   reserveModelStorageRelocation,
 } from "../models/mutation-guard";
 import { ModelStorageUnavailableError, modelRoot } from "../models/storage-root";
-import { MANIFEST_FILE } from "../models/store-paths";
-import { StorageLocationError } from "../storage/relocation-errors";
+import {
+  assertModelStorageHardLinks,
+  ModelStorageHardLinksRequiredError,
+} from "../models/store/hard-link-probe";
+import { MANIFEST_FILE } from "../models/store/store-paths";
+import { StorageLocationError } from "../storage/relocation/relocation-errors";
+import type { StorageLocationDescriptor } from "../storage/relocation/storage-descriptor";
+import { createStorageLocationController } from "../storage/relocation/storage-location-controller";
+import { displayPathUnderHome } from "../storage/relocation/storage-volumes";
 import { setSettings, syncSettingsToDisk } from "../storage/settings";
-import type { StorageLocationDescriptor } from "../storage/storage-descriptor";
-import { createStorageLocationController } from "../storage/storage-location-controller";
-import { displayPathUnderHome } from "../storage/storage-volumes";
 import { modelUsers } from "./model-users";
 
 /**

@@ -12,9 +12,13 @@ import {
   INTENT_ORDER,
   requireCatalogModel,
 } from "../models/catalog";
-import { DownloadError } from "../models/download-error";
-import { type ModelInstaller, modelInstaller } from "../models/download-manager";
-import { type HuggingFaceAccount, huggingFaceAccount } from "../models/hugging-face-account";
+import { DownloadError } from "../models/downloads/download-error";
+import { type ModelInstaller, modelInstaller } from "../models/downloads/download-manager";
+import {
+  type HuggingFaceAccount,
+  huggingFaceAccount,
+} from "../models/downloads/hugging-face-account";
+import { resolvePackageArtifacts } from "../models/downloads/package-install";
 import { totalSize } from "../models/lock-format";
 import type { ModelUsers } from "../models/model-users";
 import {
@@ -22,10 +26,9 @@ import {
   releaseModelMutation,
   reserveModelMutation,
 } from "../models/mutation-guard";
-import { resolvePackageArtifacts } from "../models/package-install";
-import { getModelInstallState } from "../models/store";
-import { removeModelInstall } from "../models/store-cleanup";
-import { modelStoragePathDisplay } from "../models/store-paths";
+import { getModelInstallState } from "../models/store/store";
+import { removeModelInstall } from "../models/store/store-cleanup";
+import { modelStoragePathDisplay } from "../models/store/store-paths";
 import {
   evaluateCompatibility,
   getSystemInfo,

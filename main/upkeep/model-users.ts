@@ -3,7 +3,7 @@ import {
   hasFiniteInferenceAdmissions,
   isLiveInferenceReserved,
 } from "../inference/inference-lease";
-import { hasAnyNonterminalInferenceJob } from "../inference/job-store";
+import { hasAnyNonterminalInferenceJob } from "../inference/jobs/job-store";
 import { stopSidecar } from "../inference/sidecar/supervisor";
 import type { ModelUsers } from "../models/model-users";
 

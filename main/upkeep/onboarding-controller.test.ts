@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from "vitest";
 import type { ModelDownloadProgress } from "../../shared/models";
 import type { OnboardingPlan } from "../../shared/onboarding";
-import { DownloadError } from "../models/download-error";
+import { DownloadError } from "../models/downloads/download-error";
 import { OnboardingController } from "./onboarding-controller";
 
 afterEach(() => void vi.useRealTimers());

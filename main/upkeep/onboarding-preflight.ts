@@ -11,11 +11,11 @@ import {
 import { isLibraryRelocationActive } from "../library/relocation-guard";
 import { activeLibraryRootAbs } from "../library/storage-root";
 import { requireCatalogModel } from "../models/catalog";
-import { assertModelStorageHardLinks } from "../models/hard-link-probe";
 import { isModelStorageRelocationActive } from "../models/mutation-guard";
-import { modelRootAbs } from "../models/store-paths";
+import { assertModelStorageHardLinks } from "../models/store/hard-link-probe";
+import { modelRootAbs } from "../models/store/store-paths";
 import { evaluateRuntimeCompatibility, getSystemInfo } from "../models/system-info";
-import { storageFreeBytesAt } from "../storage/storage-volumes";
+import { storageFreeBytesAt } from "../storage/relocation/storage-volumes";
 import { assertReadableAndWritable } from "../storage/store-root";
 import { assertOnboardingSpace } from "./onboarding-plan";
 

@@ -1,8 +1,8 @@
 import type { ModelId } from "../../shared/models";
 import { isolatedDataHome } from "../frame/data-home";
-import { DownloadError } from "../models/download-error";
+import { DownloadError } from "../models/downloads/download-error";
 import { machineFacts } from "../models/machine-facts";
-import { isModelInstalled } from "../models/store";
+import { isModelInstalled } from "../models/store/store";
 import { readAppPreferences, saveAppPreferences } from "../services/app-preferences";
 import { captureUsage } from "../services/usage-analytics";
 import { modelService } from "./model-service";

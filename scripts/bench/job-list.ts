@@ -1,8 +1,8 @@
 // What a page's poll of the job list costs, and the queue's pass before a claim.
 import { closeDatabase, getPglite } from "../../main/db/database";
 import { REGISTERED_KINDS } from "../../main/generated-audio/registered-kinds";
-import { claimNextInferenceJob } from "../../main/inference/job-store";
 import { publicJobListJson } from "../../main/inference/jobs/job-list";
+import { claimNextInferenceJob } from "../../main/inference/jobs/job-store";
 import { compare, printRatio } from "./support/measure";
 import { openSoundFxLibrary } from "./support/sound-fx-library";
 

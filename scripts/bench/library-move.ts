@@ -1,11 +1,11 @@
 import { createHash, randomUUID } from "node:crypto";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join, relative } from "node:path";
-import { destinationPlan } from "../../main/storage/destination-plan";
 import { syncPathSync } from "../../main/storage/durable-files";
-import type { StorageLocationDescriptor } from "../../main/storage/storage-descriptor";
-import { inventory } from "../../main/storage/storage-inventory";
-import { moveStorage } from "../../main/storage/storage-relocation";
+import { destinationPlan } from "../../main/storage/relocation/destination-plan";
+import type { StorageLocationDescriptor } from "../../main/storage/relocation/storage-descriptor";
+import { inventory } from "../../main/storage/relocation/storage-inventory";
+import { moveStorage } from "../../main/storage/relocation/storage-relocation";
 import { bareWalk, withLibrary } from "./support/large-library";
 import { compare, printRatio } from "./support/measure";
 

@@ -5,9 +5,9 @@ import { open } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { monitorEventLoopDelay } from "node:perf_hooks";
+import { readPcm16WaveLayout } from "../../main/inference/artifacts/wave-files";
+import { generateWaveformPeaksFile } from "../../main/inference/peaks/waveform-peaks";
 import { waveBytes } from "../../main/inference/testing/wave-bytes";
-import { readPcm16WaveLayout } from "../../main/inference/wave-files";
-import { generateWaveformPeaksFile } from "../../main/inference/waveform-peaks";
 import { compare, printRatio } from "./support/measure";
 
 const folder = mkdtempSync(join(tmpdir(), "tolmira-bench-"));

@@ -1,6 +1,6 @@
 import { monitorEventLoopDelay } from "node:perf_hooks";
 import { setTimeout as delay } from "node:timers/promises";
-import { inventory } from "../../main/storage/storage-inventory";
+import { inventory } from "../../main/storage/relocation/storage-inventory";
 import { measureStoredBytes } from "../../main/storage/stored-bytes";
 import { bareWalk, withLibrary } from "./support/large-library";
 import { compare, printRatio } from "./support/measure";

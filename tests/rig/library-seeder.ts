@@ -10,15 +10,15 @@ import { REQUESTS } from "../../main/generated-audio/testing/requests";
 import { TONE_KIND } from "../../main/generated-audio/tones/tone-projects";
 import { finalizeJob } from "../../main/generated-audio/variation-audio";
 import { insertWorkflow } from "../../main/generated-audio/workflow-insert";
-import { updateInferenceJob } from "../../main/inference/job-store";
+import { readWaveMetadata } from "../../main/inference/artifacts/wave-files";
 import { ownerReference } from "../../main/inference/jobs/job-owners";
-import { newAudioJob } from "../../main/inference/testing/stored-jobs";
-import { waveBytes } from "../../main/inference/testing/wave-bytes";
-import { readWaveMetadata } from "../../main/inference/wave-files";
+import { updateInferenceJob } from "../../main/inference/jobs/job-store";
 import {
   ensureWaveformPeaks,
   waveformPeaksPathForAudio,
-} from "../../main/inference/waveform-peaks";
+} from "../../main/inference/peaks/waveform-peaks";
+import { newAudioJob } from "../../main/inference/testing/stored-jobs";
+import { waveBytes } from "../../main/inference/testing/wave-bytes";
 import { closeSettings, initSettings } from "../../main/storage/settings";
 import type { Application } from "./application";
 

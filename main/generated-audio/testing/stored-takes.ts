@@ -4,7 +4,7 @@ import { eq } from "drizzle-orm";
 import { type LyriaModelId, parseLyriaGenerationSettings } from "../../../shared/lyria";
 import { getDb } from "../../db/database";
 import { inferenceJobs } from "../../db/schema";
-import { prepareOutputPaths } from "../../inference/generated-artifacts";
+import { prepareOutputPaths } from "../../inference/artifacts/generated-artifacts";
 import type { NewInferenceJob } from "../../inference/jobs/inference-job";
 import { ownerReference } from "../../inference/jobs/job-owners";
 import { newAudioJob } from "../../inference/testing/stored-jobs";

@@ -1,7 +1,7 @@
 import type { InferenceExecutionBackend } from "../../../shared/inference";
 import type { Engine } from "../engine";
 import type { InferenceJob } from "../jobs/inference-job";
-import { executeLocalJob } from "../local-execution";
+import { executeLocalJob } from "./local-execution";
 import { endAsFailed } from "./terminal-writes";
 
 /** Whether the queue may claim the next job, or must wait until the sidecar is verified again. */

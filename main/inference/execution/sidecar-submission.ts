@@ -1,4 +1,4 @@
-import { libraryPathFromStored } from "../generated-artifacts";
+import { libraryPathFromStored } from "../artifacts/generated-artifacts";
 import type { InferenceJob, InferenceJobOf } from "../jobs/inference-job";
 import { requireCurrentModelRoot } from "../local-models";
 import type { QwenPayload, SidecarJobSubmission, StableAudioPayload } from "../sidecar/protocol";

@@ -1,8 +1,9 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { isTerminalInferenceStatus } from "../../../shared/inference";
 import { reportDiagnosticError } from "../../frame/diagnostics";
+import { removePartial } from "../artifacts/generated-artifacts";
 import type { Engine } from "../engine";
-import { removePartial } from "../generated-artifacts";
+import type { InferenceJob, JobResult } from "../jobs/inference-job";
 import {
   CANCELLED,
   getInferenceJob,
@@ -10,8 +11,7 @@ import {
   IN_FLIGHT_OR_CANCELLING,
   type InferenceJobPatch,
   updateInferenceJob,
-} from "../job-store";
-import type { InferenceJob, JobResult } from "../jobs/inference-job";
+} from "../jobs/job-store";
 import { storable } from "./storable-text";
 
 // How every executor ends a job: the write is repeated until it holds, and when somebody else has

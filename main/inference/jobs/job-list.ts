@@ -1,7 +1,7 @@
 import { sql } from "drizzle-orm";
 import type { InferenceJobList } from "../../../shared/inference";
 import { type Database, getDb } from "../../db/database";
-import { listInferenceJobs } from "../job-store";
+import { listInferenceJobs } from "./job-store";
 import { toPublicInferenceJob } from "./public-job";
 
 const lastAnswers = new WeakMap<Database, { revision: string | undefined; json: Buffer }>();

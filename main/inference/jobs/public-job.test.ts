@@ -2,8 +2,8 @@ import { randomUUID } from "node:crypto";
 import { beforeEach, describe, expect, it } from "vitest";
 import { useTestDatabase } from "../../db/testing/test-database";
 import { privateDataHome } from "../../storage/testing/private-data-home";
-import { insertInferenceJob } from "../job-store";
 import { storedJob, storedVariation } from "../testing/stored-jobs";
+import { insertInferenceJob } from "./job-store";
 import { toPublicInferenceError, toPublicInferenceJob } from "./public-job";
 
 const GENERIC = "Inference failed. Retry or check the application logs.";

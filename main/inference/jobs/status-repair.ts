@@ -2,10 +2,10 @@ import { and, asc, eq, inArray, isNotNull, isNull, ne, not, notExists, or, sql }
 import { alias } from "drizzle-orm/pg-core";
 import { getDb } from "../../db/database";
 import { inferenceJobs as jobs } from "../../db/schema";
-import { CANCELLED, changeJobs, IN_FLIGHT, NO_ERROR, readJobs } from "../job-store";
 import type { InferenceJob } from "./inference-job";
 import { JOB_OWNERS } from "./job-owners";
 import { isActiveJob, isAudioJob, NOW } from "./job-rows";
+import { CANCELLED, changeJobs, IN_FLIGHT, NO_ERROR, readJobs } from "./job-store";
 
 /** At start-up: ends what the last run left in flight. Queued jobs survive a crash. */
 export async function recoverInterruptedJobs(): Promise<InferenceJob[]> {

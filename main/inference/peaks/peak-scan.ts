@@ -1,5 +1,5 @@
 import type { FileHandle } from "node:fs/promises";
-import type { WaveLayout } from "../wave-files";
+import type { WaveLayout } from "../artifacts/wave-files";
 import {
   createLaneScanner,
   FOLDED_LANES,

@@ -4,7 +4,7 @@ import { isLibraryAvailable } from "../../library/library-availability";
 import { createNotification } from "../../services/notifications";
 import { type Engine, reconcileAllWorkflows, reconcileProjectInferenceJob } from "../engine";
 import { executeInferenceJob } from "../execution/executors";
-import { claimNextInferenceJob, hasAnyNonterminalInferenceJob } from "../job-store";
+import { claimNextInferenceJob, hasAnyNonterminalInferenceJob } from "../jobs/job-store";
 import { ensureLibraryIsReady } from "../library-gate";
 import { criticalFreeBytes } from "./free-space";
 

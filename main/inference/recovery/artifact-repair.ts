@@ -1,16 +1,24 @@
 import { errorMessage } from "../../../shared/errors";
 import { isTerminalInferenceStatus } from "../../../shared/inference";
 import { reportDiagnosticError } from "../../frame/diagnostics";
+import {
+  removeJobFiles,
+  removePartial,
+  stableAudioPathFromJob,
+} from "../artifacts/generated-artifacts";
+import {
+  awaitingRepair,
+  ensureStableAudioArtifacts,
+  validateWaveFile,
+} from "../artifacts/published-audio";
+import { finalizeAudioJob } from "../artifacts/publishing";
 import type { Engine } from "../engine";
 import { endAsCancelled, endAsFailed, readFinalizationState } from "../execution/terminal-writes";
 import { recoverInferenceQueue } from "../generate-service";
-import { removeJobFiles, removePartial, stableAudioPathFromJob } from "../generated-artifacts";
 import { RepairCancelledError, RepairNotRetryableError } from "../inference-errors";
-import { claimArtifactFinalizationRepair, getInferenceJob } from "../job-store";
 import type { InferenceJob } from "../jobs/inference-job";
-import { awaitingRepair, ensureStableAudioArtifacts, validateWaveFile } from "../published-audio";
-import { finalizeAudioJob } from "../publishing";
-import { WaveformPeakGenerationAbortedError } from "../waveform-peaks";
+import { claimArtifactFinalizationRepair, getInferenceJob } from "../jobs/job-store";
+import { WaveformPeakGenerationAbortedError } from "../peaks/waveform-peaks";
 
 /**
  * Completes a job whose WAV was published but whose peaks failed, without generating again. It runs

@@ -4,7 +4,7 @@ import { expect, it, vi } from "vitest";
 import { getDb } from "../../db/database";
 import { sampleVariations } from "../../db/schema";
 import { loggedErrors } from "../../frame/testing/logged-errors";
-import { requireInferenceJob } from "../job-store";
+import { requireInferenceJob } from "../jobs/job-store";
 import {
   ACCEPTED_BY_PROVIDER,
   ON_STABILITY,

@@ -1,25 +1,25 @@
 import { lstatSync } from "node:fs";
 import { reportDiagnosticError } from "../../frame/diagnostics";
 import { isConfirmedAbsence } from "../../frame/storage-errors";
-import { type Engine, reconcileAllWorkflows } from "../engine";
 import {
   libraryPathFromStored,
   partialPathForAudio,
   removeJobFiles,
   removePartial,
   stableAudioPathFromJob,
-} from "../generated-artifacts";
-import { updateInferenceJob } from "../job-store";
-import type { InferenceJob } from "../jobs/inference-job";
-import { listRecoverableStableAudioJobs } from "../jobs/status-repair";
+} from "../artifacts/generated-artifacts";
 import {
   ArtifactFinalizationError,
   awaitingRepair,
   ensureStableAudioArtifacts,
   validateWaveFile,
-} from "../published-audio";
-import { finalizeAudioJob, moveIntoPlace, publishedResult } from "../publishing";
-import { MalformedWaveError, type WaveMetadata } from "../wave-files";
+} from "../artifacts/published-audio";
+import { finalizeAudioJob, moveIntoPlace, publishedResult } from "../artifacts/publishing";
+import { MalformedWaveError, type WaveMetadata } from "../artifacts/wave-files";
+import { type Engine, reconcileAllWorkflows } from "../engine";
+import type { InferenceJob } from "../jobs/inference-job";
+import { updateInferenceJob } from "../jobs/job-store";
+import { listRecoverableStableAudioJobs } from "../jobs/status-repair";
 
 /**
  * Completes every job whose audio the last run finished, removes what it left half made, and lets

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { app } from "#desktop";
 import { resourcePath } from "../../frame/application-paths";
 import { activeLibraryRootAbs } from "../../library/storage-root";
-import { modelRootAbs } from "../../models/store-paths";
+import { modelRootAbs } from "../../models/store/store-paths";
 import {
   onboardingTestRuntimeEnvironment,
   onboardingTestSocketPath,

@@ -3,11 +3,11 @@ import { STABILITY_MODEL_ID } from "../../../shared/cloud-generation";
 import { getDb, getPglite } from "../../db/database";
 import { inferenceJobs } from "../../db/schema";
 import { insertWithId, PROJECT, SAMPLE_VARIATION } from "../../db/testing/rows";
-import { prepareOutputPaths } from "../generated-artifacts";
-import { requireInferenceJob } from "../job-store";
+import { prepareOutputPaths } from "../artifacts/generated-artifacts";
 import type { NewInferenceJob, StableAudioJobRequest } from "../jobs/inference-job";
 import { ownerDescriptor } from "../jobs/job-owners";
 import { newRow } from "../jobs/job-rows";
+import { requireInferenceJob } from "../jobs/job-store";
 
 // Jobs in any state, put straight into the store.
 

@@ -15,7 +15,7 @@ import {
   initInferenceService,
   shutdownInferenceService,
 } from "../generate-service";
-import { hasAnyNonterminalInferenceJob, requireInferenceJob } from "../job-store";
+import { hasAnyNonterminalInferenceJob, requireInferenceJob } from "../jobs/job-store";
 import { type StandaloneGenerateInput, startGenerateJob } from "../submission";
 import { FakeSidecar } from "./fake-sidecar";
 

@@ -2,9 +2,9 @@
 // Arguments: the application's data folder, the destination, the moment.
 import { app } from "#desktop";
 import { initDatabase } from "../../db/database";
+import type { StorageLocationDescriptor } from "../../storage/relocation/storage-descriptor";
+import { createStorageLocationController } from "../../storage/relocation/storage-location-controller";
 import { initSettings } from "../../storage/settings";
-import type { StorageLocationDescriptor } from "../../storage/storage-descriptor";
-import { createStorageLocationController } from "../../storage/storage-location-controller";
 import { libraryControllerConfig } from "../../upkeep/library-location";
 
 const [userData = "", destination = "", lastMoment] = process.argv.slice(2);

@@ -2,11 +2,11 @@ import { writeFileSync } from "node:fs";
 import { fileChunks } from "../../../platform/model-hub/file-contents";
 import { REPOSITORIES } from "../../../platform/model-hub/repositories";
 import type { ModelId } from "../../../shared/models";
-import { buildManifest, manifestText } from "../install-manifest";
 import { getModelLockEntry } from "../lock";
 import { artifactsOf, type PlannedArtifact } from "../lock-format";
-import { ensureModelDirs, linkSnapshotToBlob } from "../store-commit";
-import { StorePaths } from "../store-paths";
+import { buildManifest, manifestText } from "../store/install-manifest";
+import { ensureModelDirs, linkSnapshotToBlob } from "../store/store-commit";
+import { StorePaths } from "../store/store-paths";
 
 /** Lays the stand-in packages into the test's model store as an install would, in milliseconds. */
 export function installModels(...modelIds: ModelId[]) {

@@ -2,7 +2,7 @@ import { readdirSync } from "node:fs";
 import type { ModelId } from "../../../shared/models";
 import { getModelLockEntry } from "../lock";
 import { artifactsOf } from "../lock-format";
-import { modelRootAbs } from "../store-paths";
+import { modelRootAbs } from "../store/store-paths";
 
 export const MUSIC = "stable-audio-3-small-music";
 /** Shares three of its four files with `MUSIC`. */

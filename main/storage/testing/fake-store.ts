@@ -5,8 +5,8 @@ import type {
   StorageLocationControllerConfig,
   StorageLocationDescriptor,
   StorageRelocationJournal,
-} from "../storage-descriptor";
-import { createStorageLocationController } from "../storage-location-controller";
+} from "../relocation/storage-descriptor";
+import { createStorageLocationController } from "../relocation/storage-location-controller";
 import type { StorageBase } from "../store-root";
 import { type Tree, writeTree } from "./trees";
 
