@@ -1,3 +1,4 @@
+import { integerBetween } from "../../shared/fields";
 import { MUSIC_ADVANCED_FIELDS } from "../../shared/kinds/generated-audio-presets";
 import {
   type AdvancedMusicInput,
@@ -6,7 +7,6 @@ import {
   type MusicalDirection,
 } from "../../shared/kinds/generated-audio-recipes";
 import { musicalKey } from "../../shared/musical-keys";
-import { integerParameter } from "../inference/stable-audio-parameters";
 import { type PromptSections, productionSections } from "./compiled-prompt";
 import {
   boundedText,
@@ -40,7 +40,7 @@ export function resolveMusic(input: Unchecked<MusicInput>, rules: MusicRules) {
     subgenre: boundedText("subgenre", input.subgenre),
     style: boundedText("style", input.style),
     mood: boundedText("mood", input.mood),
-    tempoBpm: integerParameter("tempoBpm", input.tempoBpm, MIN_TEMPO_BPM, MAX_TEMPO_BPM),
+    tempoBpm: integerBetween("tempoBpm", input.tempoBpm, MIN_TEMPO_BPM, MAX_TEMPO_BPM),
     musicalKey: key,
     instruments: textList("instruments", input.instruments),
     ...resolveProduction(input, rules.fallbackSeed),

@@ -1,5 +1,13 @@
 import { InvalidRequestError } from "../../shared/errors";
-import { isOneOf } from "../../shared/guards";
+import {
+  finiteNumber,
+  integerBetween,
+  limitedText,
+  memberOf,
+  numberBetween,
+  requireString,
+  supportedText,
+} from "../../shared/fields";
 import {
   type AdvancedInput,
   GENERATION_MODES,
@@ -10,8 +18,7 @@ import {
   MAX_SEED,
   PLAYBACK_INTENTS,
 } from "../../shared/kinds/generated-audio-recipes";
-import { codePointLength, collapseWhitespace } from "../../shared/text";
-import { integerParameter } from "../inference/stable-audio-parameters";
+import { collapseWhitespace } from "../../shared/text";
 
 /** A request whose values nobody has vouched for yet. */
 export type Unchecked<Input> = { readonly [Field in keyof Input]?: unknown };
@@ -51,34 +58,17 @@ export function textList(field: string, value: unknown) {
   return [...new Set(items)];
 }
 
-export function requireString(field: string, value: unknown) {
-  if (typeof value !== "string") throw new InvalidRequestError(`${field} must be a string`);
-  return value;
-}
-
-export function memberOf<const T>(value: unknown, members: readonly T[], refusal: string): T {
-  if (!isOneOf(value, members)) throw new InvalidRequestError(refusal);
-  return value;
-}
-
 export function generationMode(value: unknown) {
-  return memberOf(value, GENERATION_MODES, "mode must be simple or advanced");
+  return memberOf("mode", value, GENERATION_MODES, "must be simple or advanced");
 }
 
 export function playbackIntent(value: unknown) {
-  return memberOf(value, PLAYBACK_INTENTS, "playbackIntent must be 'one-shot' or 'loop'");
+  return memberOf("playbackIntent", value, PLAYBACK_INTENTS, "must be 'one-shot' or 'loop'");
 }
 
 export function durationBetween(value: unknown, minSeconds: number, maxSeconds: number) {
-  if (typeof value !== "number" || !Number.isFinite(value)) {
-    throw new InvalidRequestError("durationSeconds must be a finite number");
-  }
-  if (value < minSeconds || value > maxSeconds) {
-    throw new InvalidRequestError(
-      `durationSeconds must be between ${minSeconds} and ${maxSeconds}`,
-    );
-  }
-  return value;
+  const seconds = finiteNumber("durationSeconds", value);
+  return numberBetween("durationSeconds", seconds, minSeconds, maxSeconds);
 }
 
 /** The last members of every kind's recipe: how it is produced, and from which seed. */
@@ -87,7 +77,7 @@ export function resolveProduction(input: Unchecked<AdvancedInput>, fallbackSeed:
     production: boundedText("production", input.production),
     recordingMedium: boundedText("recordingMedium", input.recordingMedium),
     effects: textList("effects", input.effects),
-    seed: integerParameter("seed", input.seed ?? fallbackSeed, 0, MAX_SEED),
+    seed: integerBetween("seed", input.seed ?? fallbackSeed, 0, MAX_SEED),
   };
 }
 
@@ -95,25 +85,4 @@ export function resolveProduction(input: Unchecked<AdvancedInput>, fallbackSeed:
 export function refuseAdvancedFields(input: { mode?: unknown }, fields: readonly string[]) {
   const field = input.mode === "simple" && fields.find((name) => Object.hasOwn(input, name));
   if (field) throw new InvalidRequestError(`${field} is only supported in advanced mode`);
-}
-
-export function refuseUnknownFields(noun: string, input: object, known: readonly string[]) {
-  const field = Object.keys(input).find((name) => !known.includes(name));
-  if (field !== undefined) {
-    throw new InvalidRequestError(`Unexpected ${noun} request field: ${field}`);
-  }
-}
-
-function supportedText(field: string, text: string, unsupported: RegExp) {
-  if (unsupported.test(text)) {
-    throw new InvalidRequestError(`${field} contains unsupported characters`);
-  }
-  return text;
-}
-
-function limitedText(field: string, text: string, maxLength: number) {
-  if (codePointLength(text) > maxLength) {
-    throw new InvalidRequestError(`${field} must be at most ${maxLength} characters`);
-  }
-  return text;
 }

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { InvalidRequestError } from "../../shared/errors";
+import { finiteNumber, integerBetween } from "../../shared/fields";
 import type { QwenExample, QwenOperation } from "../../shared/inference";
 import { type MusicalKey, promptWithMusicalKey } from "../../shared/musical-keys";
 import { assertInferenceCanBeQueued, submitFiniteWork } from "./admission";
@@ -12,13 +13,7 @@ import {
   type StableAudioTarget,
   targetJobFields,
 } from "./local-models";
-import {
-  finiteParameter,
-  integerParameter,
-  maxSecondsForModel,
-  parseSeconds,
-  stableAudioSeed,
-} from "./stable-audio-parameters";
+import { maxSecondsForModel, parseSeconds, stableAudioSeed } from "./stable-audio-parameters";
 
 // Standalone jobs, which belong to no project.
 
@@ -81,8 +76,8 @@ export async function startQwenJob({ modelId, ...input }: QwenJobInput): Promise
     currentTags: choosesTags ? (input.currentTags ?? []) : null,
     modelSize: input.modelSize,
     modelPath,
-    maxTokens: integerParameter("maxTokens", input.maxTokens ?? 512, 1, 32_768),
-    temperature: finiteParameter("temperature", input.temperature ?? 0.3, [0, 5]),
+    maxTokens: integerBetween("maxTokens", input.maxTokens ?? 512, 1, 32_768),
+    temperature: finiteNumber("temperature", input.temperature ?? 0.3, 0, 5),
     examples: input.examples ?? null,
   };
   return submitFiniteWork(modelId, () =>
@@ -101,13 +96,11 @@ function stableAudioRequest(
     originalPrompt: input.originalPrompt?.trim() || null,
     title: input.title?.trim() || null,
     seconds: parseSeconds(input.seconds, maxSecondsForModel(target.id)),
-    tempoBpm: tempoBpm === undefined ? null : integerParameter("tempoBpm", tempoBpm, 1, 999),
+    tempoBpm: tempoBpm === undefined ? null : integerBetween("tempoBpm", tempoBpm, 1, 999),
     musicalKey,
-    steps: isCloud
-      ? integerParameter("steps", steps, 4, 8)
-      : integerParameter("steps", steps, 1, 50),
+    steps: isCloud ? integerBetween("steps", steps, 4, 8) : integerBetween("steps", steps, 1, 50),
     seed: stableAudioSeed(input.seed),
-    cfg: finiteParameter("cfg", cfg, isCloud ? [1, 25] : undefined),
+    cfg: isCloud ? finiteNumber("cfg", cfg, 1, 25) : finiteNumber("cfg", cfg),
     negativePrompt: input.negativePrompt ?? null,
     weightsPath: target.weightsPath,
     audioInputId: null,

@@ -1,8 +1,15 @@
 import { InvalidRequestError } from "../../shared/errors";
+import {
+  limitedText,
+  nonEmptyString,
+  optionalNumber,
+  optionalString,
+  supportedText,
+} from "../../shared/fields";
 import type { QwenExample } from "../../shared/inference";
 import { musicalKey } from "../../shared/musical-keys";
 import { normalizeSampleTagNames } from "../generated-audio/tags";
-import { isStorableText } from "../inference/execution/storable-text";
+import { UNSTORABLE } from "../inference/execution/storable-text";
 import { requireQwenModel, requireQwenOperation } from "../inference/qwen-operations";
 import type { QwenJobInput, StandaloneGenerateInput } from "../inference/submission";
 
@@ -13,27 +20,27 @@ type Body = Record<string, unknown>;
 
 export function parseStableAudioRequest(body: Body): StandaloneGenerateInput {
   return {
-    modelId: requiredString(body.modelId ?? "stable-audio-3-small-music", "modelId", 200),
-    prompt: requiredString(body.prompt, "prompt", 4000),
-    originalPrompt: optionalString(body.originalPrompt, "originalPrompt", 4000),
-    title: optionalString(body.title, "title", 120),
-    seconds: optionalNumberOrString(body.seconds, "seconds"),
-    tempoBpm: optionalNumber(body.tempoBpm, "tempoBpm"),
+    modelId: requiredText("modelId", body.modelId ?? "stable-audio-3-small-music", 200),
+    prompt: requiredText("prompt", body.prompt, 4000),
+    originalPrompt: optionalText("originalPrompt", body.originalPrompt, 4000),
+    title: optionalText("title", body.title, 120),
+    seconds: optionalNumberOrString("seconds", body.seconds),
+    tempoBpm: optionalNumber("tempoBpm", body.tempoBpm),
     musicalKey: musicalKey(body.musicalKey ?? null, { nullable: true }),
-    steps: optionalNumber(body.steps, "steps"),
-    seed: optionalNumber(body.seed, "seed"),
-    cfg: optionalNumber(body.cfg, "cfg"),
-    negativePrompt: optionalString(body.negativePrompt, "negativePrompt", 4000),
+    steps: optionalNumber("steps", body.steps),
+    seed: optionalNumber("seed", body.seed),
+    cfg: optionalNumber("cfg", body.cfg),
+    negativePrompt: optionalText("negativePrompt", body.negativePrompt, 4000),
     checkTags: () => normalizeSampleTagNames(body.tags ?? []),
   };
 }
 
 /** A named operation fixes everything but the prompt; the body's other values are then not read. */
 export async function parseQwenRequest(body: Body): Promise<QwenJobInput> {
-  const { id: modelId, modelSize } = requireQwenModel(requiredString(body.modelId, "modelId", 200));
-  const operation = optionalString(body.operation, "operation", 100);
+  const { id: modelId, modelSize } = requireQwenModel(requiredText("modelId", body.modelId, 200));
+  const operation = optionalText("operation", body.operation, 100);
   const settingsFor = operation === null ? null : requireQwenOperation(operation);
-  const prompt = requiredString(body.prompt, "prompt", MAX_QWEN_TEXT_LENGTH);
+  const prompt = requiredText("prompt", body.prompt, MAX_QWEN_TEXT_LENGTH);
   const settings = settingsFor ? await settingsFor(prompt) : parseFreeSettings(body);
   return { modelId, modelSize, prompt, ...settings };
 }
@@ -43,9 +50,9 @@ const MAX_EXAMPLES = 32;
 
 function parseFreeSettings(body: Body) {
   return {
-    system: optionalString(body.system, "system", MAX_QWEN_TEXT_LENGTH),
-    maxTokens: optionalNumber(body.maxTokens, "maxTokens"),
-    temperature: optionalNumber(body.temperature, "temperature"),
+    system: optionalText("system", body.system, MAX_QWEN_TEXT_LENGTH),
+    maxTokens: optionalNumber("maxTokens", body.maxTokens),
+    temperature: optionalNumber("temperature", body.temperature),
     examples: parseExamples(body.examples),
   };
 }
@@ -62,40 +69,27 @@ function parseExamples(value: unknown): QwenExample[] | null {
       throw new InvalidRequestError("Each example must be a [user, assistant] pair");
     }
     const bounded = (text: string) =>
-      boundedText(text, "Each example string", MAX_QWEN_TEXT_LENGTH);
+      storableText("Each example string", text, MAX_QWEN_TEXT_LENGTH);
     return [bounded(user), bounded(assistant)];
   });
 }
 
-function requiredString(value: unknown, name: string, maxLength: number) {
-  if (typeof value === "string" && value.trim() !== "") return boundedText(value, name, maxLength);
-  throw new InvalidRequestError(`${name} must be a non-empty string`);
-}
-
-function optionalString(value: unknown, name: string, maxLength: number) {
-  if (value === undefined || value === null) return null;
-  if (typeof value === "string") return boundedText(value, name, maxLength);
-  throw new InvalidRequestError(`${name} must be a string or null`);
-}
-
-function boundedText(text: string, name: string, maxLength: number) {
-  if (text.length > maxLength) {
-    throw new InvalidRequestError(`${name} must be at most ${maxLength} characters`);
-  }
-  if (!isStorableText(text)) {
-    throw new InvalidRequestError(`${name} contains unsupported characters`);
-  }
-  return text;
-}
-
-function optionalNumber(value: unknown, name: string) {
-  if (value === undefined || value === null) return undefined;
-  if (typeof value === "number") return value;
-  throw new InvalidRequestError(`${name} must be a number`);
-}
-
-function optionalNumberOrString(value: unknown, name: string) {
+function optionalNumberOrString(field: string, value: unknown) {
   if (value === undefined || value === null) return undefined;
   if (typeof value === "number" || typeof value === "string") return value;
-  throw new InvalidRequestError(`${name} must be a number or string`);
+  throw new InvalidRequestError(`${field} must be a number or string`);
+}
+
+function requiredText(field: string, value: unknown, maxLength: number) {
+  return storableText(field, nonEmptyString(field, value), maxLength);
+}
+
+function optionalText(field: string, value: unknown, maxLength: number) {
+  const text = optionalString(field, value);
+  return text === null ? null : storableText(field, text, maxLength);
+}
+
+function storableText(field: string, text: string, maxLength: number) {
+  limitedText(field, text, maxLength, ({ length }) => length);
+  return supportedText(field, text, UNSTORABLE);
 }

@@ -1,15 +1,15 @@
 import { InvalidRequestError } from "../../shared/errors";
+import { memberOf, requireNumber } from "../../shared/fields";
 import { MUSIC_ADVANCED_FIELDS } from "../../shared/kinds/generated-audio-presets";
 import { SAMPLE_MODEL_IDS } from "../../shared/kinds/generated-audio-recipes";
 import { isLyriaModelId, parseLyriaGenerationSettings } from "../../shared/lyria";
 import { musicalKey } from "../../shared/musical-keys";
-import { memberOf } from "../generated-audio/recipe-fields";
 import { sampleGenerationType } from "../generated-audio/samples/sample-generation";
 import { samplePresetStore } from "../generated-audio/samples/sample-presets";
 import { SAMPLE_KIND, startSampleWorkflow } from "../generated-audio/samples/sample-projects";
 import { SampleProjectError } from "../generated-audio/samples/sample-texts";
 import { createGeneratedAudioRouter } from "./generated-audio-router";
-import { readWorkflowBody, requireNumber, withModeFields } from "./workflow-request";
+import { readWorkflowBody, withModeFields } from "./workflow-request";
 
 export const samplesRouter = createGeneratedAudioRouter({
   kind: SAMPLE_KIND,
@@ -31,7 +31,12 @@ const UNSUPPORTED_BY_LYRIA = [
 
 function sampleWorkflowInputFromBody(body: unknown) {
   const { fields, modelId, prompt } = readWorkflowBody(SAMPLE_KIND, body, (id) =>
-    memberOf(id, SAMPLE_MODEL_IDS, "modelId must identify a supported Stable Audio sample model"),
+    memberOf(
+      "modelId",
+      id,
+      SAMPLE_MODEL_IDS,
+      "must identify a supported Stable Audio sample model",
+    ),
   );
   const common = {
     modelId,

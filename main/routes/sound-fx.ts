@@ -1,3 +1,4 @@
+import { requireNumber } from "../../shared/fields";
 import { SOUND_FX_ADVANCED_FIELDS } from "../../shared/kinds/generated-audio-presets";
 import { normalizePrompt } from "../generated-audio/recipe-fields";
 import {
@@ -8,7 +9,7 @@ import {
 import { soundFxPresetStore } from "../generated-audio/sound-fx/sound-fx-presets";
 import { SOUND_FX_KIND, startSoundFxWorkflow } from "../generated-audio/sound-fx/sound-fx-projects";
 import { createGeneratedAudioRouter } from "./generated-audio-router";
-import { readWorkflowBody, requireNumber, withModeFields } from "./workflow-request";
+import { readWorkflowBody, withModeFields } from "./workflow-request";
 
 export const soundFxRouter = createGeneratedAudioRouter({
   kind: SOUND_FX_KIND,

@@ -1,12 +1,12 @@
+import { memberOf, requireNumber } from "../../shared/fields";
 import { MUSIC_ADVANCED_FIELDS } from "../../shared/kinds/generated-audio-presets";
 import { TONE_GENERATION_TYPES } from "../../shared/kinds/tone-types";
 import { musicalKey } from "../../shared/musical-keys";
-import { memberOf } from "../generated-audio/recipe-fields";
 import { toneModelId } from "../generated-audio/tones/tone-generation";
 import { tonePresetStore } from "../generated-audio/tones/tone-presets";
 import { startToneWorkflow, TONE_KIND } from "../generated-audio/tones/tone-projects";
 import { createGeneratedAudioRouter } from "./generated-audio-router";
-import { readWorkflowBody, requireNumber, withModeFields } from "./workflow-request";
+import { readWorkflowBody, withModeFields } from "./workflow-request";
 
 export const tonesRouter = createGeneratedAudioRouter({
   kind: TONE_KIND,
@@ -20,7 +20,12 @@ function toneWorkflowInputFromBody(body: unknown) {
   const common = {
     modelId,
     prompt,
-    type: memberOf(fields.type, TONE_GENERATION_TYPES, "type must identify a supported tone type"),
+    type: memberOf(
+      "type",
+      fields.type,
+      TONE_GENERATION_TYPES,
+      "must identify a supported tone type",
+    ),
     durationSeconds: requireNumber("durationSeconds", fields.durationSeconds),
     tempoBpm: requireNumber("tempoBpm", fields.tempoBpm),
     musicalKey: musicalKey(fields.musicalKey),

@@ -1,12 +1,7 @@
-import { InvalidRequestError } from "../../shared/errors";
-import { isRecord } from "../../shared/guards";
+import { onlyFields, requireNumber, requireRecord, requireString } from "../../shared/fields";
 import { generatedAudioOwner } from "../generated-audio/generated-audio-owner";
 import type { GeneratedAudioKind } from "../generated-audio/kind";
-import {
-  generationMode,
-  refuseUnknownFields,
-  requireString,
-} from "../generated-audio/recipe-fields";
+import { generationMode } from "../generated-audio/recipe-fields";
 
 // The shape of a request for audio. Ranges and combinations are the recipe's business.
 
@@ -16,13 +11,9 @@ export function readWorkflowBody<ModelId>(
   body: unknown,
   parseModelId: (value: string) => ModelId,
 ) {
-  if (!isRecord(body)) {
-    throw new InvalidRequestError(
-      `${generatedAudioOwner(kind.id).label} request must be an object`,
-    );
-  }
-  const modelId = parseModelId(requireString("modelId", body.modelId));
-  return { fields: body, modelId, prompt: requireString("prompt", body.prompt) };
+  const fields = requireRecord(`${generatedAudioOwner(kind.id).label} request`, body);
+  const modelId = parseModelId(requireString("modelId", fields.modelId));
+  return { fields, modelId, prompt: requireString("prompt", fields.prompt) };
 }
 
 /**
@@ -37,16 +28,11 @@ export function withModeFields<Common extends object>(
 ) {
   const mode = generationMode(fields.mode);
   const allowed = mode === "advanced" ? advancedFields : [];
-  refuseUnknownFields(kind.texts.noun, fields, ["mode", ...Object.keys(common), ...allowed]);
+  onlyFields(`${kind.texts.noun} request`, fields, ["mode", ...Object.keys(common), ...allowed]);
   const advanced = allowed
     .filter((name) => Object.hasOwn(fields, name))
     .map((name) => [name, advancedValue(name, fields[name])] as const);
   return { mode, ...common, ...Object.fromEntries(advanced) };
-}
-
-export function requireNumber(field: string, value: unknown) {
-  if (typeof value !== "number") throw new InvalidRequestError(`${field} must be a number`);
-  return value;
 }
 
 function advancedValue(field: string, value: unknown) {

@@ -1,4 +1,4 @@
-import { isIntegerBetween, isOneOf, isRecord } from "../../../shared/guards";
+import { fieldChecks } from "../../../shared/fields";
 import { MAX_SEED_TEXT_LENGTH } from "../../../shared/kinds/generated-audio-presets";
 import {
   GENERATION_MODES,
@@ -18,10 +18,12 @@ export function invalidPreset(message: string) {
   return new GeneratedAudioPresetError(400, message, "invalid_preset");
 }
 
+export const draftChecks = fieldChecks((sentence) => invalidPreset(`${sentence}.`));
+
 /** The fields of a draft that has no others than the allowed. A missing one fails its own check. */
 export function draftFields(kindLabel: string, value: unknown, allowed: readonly string[]) {
   const label = `${kindLabel} preset draft`;
-  return assertOnlyKeys(record(value, label), allowed, label);
+  return draftChecks.onlyFields(label, draftChecks.requireRecord(label, value), allowed);
 }
 
 export function advancedTexts<Field extends string>(
@@ -30,65 +32,47 @@ export function advancedTexts<Field extends string>(
   fields: readonly Field[],
 ) {
   const label = `${kindLabel} preset advanced setting`;
-  const given = assertOnlyKeys(record(value, `${label}s`), fields, label);
+  const given = draftChecks.onlyFields(
+    label,
+    draftChecks.requireRecord(`${label}s`, value),
+    fields,
+  );
   const texts = Object.fromEntries(
     fields.map((field) => {
       const maximum = field === "seed" ? MAX_SEED_TEXT_LENGTH : MAX_PROMPT_LENGTH;
-      return [field, stringValue(given[field], `advanced.${field}`, maximum)];
+      return [field, draftText(`advanced.${field}`, given[field], maximum)];
     }),
   );
   const seed = texts.seed?.trim();
-  if (seed && !isIntegerBetween(Number(seed), 0, MAX_SEED)) {
-    throw invalidPreset(`advanced.seed must be an integer between 0 and ${MAX_SEED}.`);
-  }
+  if (seed) draftChecks.integerBetween("advanced.seed", Number(seed), 0, MAX_SEED);
   return texts as Record<Field, string>;
 }
 
 export function modeValue(value: unknown) {
-  return choice(value, GENERATION_MODES, "mode must be simple or advanced.");
+  return draftChecks.memberOf("mode", value, GENERATION_MODES, "must be simple or advanced");
 }
 
 export function playbackIntentValue(value: unknown) {
-  return choice(value, PLAYBACK_INTENTS, "playbackIntent must be one-shot or loop.");
+  return draftChecks.memberOf(
+    "playbackIntent",
+    value,
+    PLAYBACK_INTENTS,
+    "must be one-shot or loop",
+  );
 }
 
-export function supported<const T>(value: unknown, field: string, members: readonly T[]) {
-  return choice(value, members, `${field} is not supported.`);
-}
-
-export function choice<const T>(value: unknown, members: readonly T[], refusal: string): T {
-  if (!isOneOf(value, members)) throw invalidPreset(refusal);
-  return value;
-}
-
-export function stringValue(value: unknown, field: string, maximum = MAX_PROMPT_LENGTH) {
+export function draftText(field: string, value: unknown, maximum = MAX_PROMPT_LENGTH) {
   if (typeof value === "string" && codePointLength(value) <= maximum && isStorableText(value))
     return value;
   throw invalidPreset(`${field} must be a string of at most ${maximum} characters.`);
 }
 
-export function numberValue(value: unknown, field: string, minimum: number, maximum: number) {
-  if (typeof value === "number" && value >= minimum && value <= maximum) return value;
-  throw invalidPreset(`${field} must be between ${minimum} and ${maximum}.`);
-}
-
-export function integerValue(value: unknown, field: string, minimum: number, maximum: number) {
-  const number = numberValue(value, field, minimum, maximum);
-  if (Number.isInteger(number)) return number;
-  throw invalidPreset(`${field} must be an integer between ${minimum} and ${maximum}.`);
-}
-
-function record(value: unknown, label: string) {
-  if (!isRecord(value)) throw invalidPreset(`${label} must be an object.`);
-  return value;
-}
-
-function assertOnlyKeys(
-  fields: Record<string, unknown>,
-  allowed: readonly string[],
-  label: string,
-) {
-  const unexpected = Object.keys(fields).find((key) => !allowed.includes(key));
-  if (unexpected !== undefined) throw invalidPreset(`Unexpected ${label} field: ${unexpected}.`);
-  return fields;
+/** Out of range and not whole are two refusals. */
+export function draftInteger(field: string, value: unknown, min: number, max: number) {
+  return draftChecks.integerBetween(
+    field,
+    draftChecks.numberBetween(field, value, min, max),
+    min,
+    max,
+  );
 }

@@ -1,3 +1,4 @@
+import { memberOf } from "../../../shared/fields";
 import {
   defaultSampleFormat,
   MIN_DURATION_SECONDS,
@@ -11,13 +12,7 @@ import {
 import type { LyriaGenerationSettings } from "../../../shared/lyria";
 import { compilePrompt, PLAYBACK_LABELS } from "../compiled-prompt";
 import { musicalSections, resolveMusic } from "../musical-direction";
-import {
-  generationMode,
-  memberOf,
-  normalizePrompt,
-  playbackIntent,
-  type Unchecked,
-} from "../recipe-fields";
+import { generationMode, normalizePrompt, playbackIntent, type Unchecked } from "../recipe-fields";
 import { SAMPLE_TEXTS } from "./sample-texts";
 
 export function resolveSampleRecipe(
@@ -26,9 +21,10 @@ export function resolveSampleRecipe(
 ): SampleRecipe {
   const mode = generationMode(input.mode);
   const modelId = memberOf(
+    "modelId",
     input.modelId,
     SAMPLE_MODEL_IDS,
-    "modelId must identify a supported sample model",
+    "must identify a supported sample model",
   );
   const type = sampleGenerationType(input.type);
   const intent = playbackIntent(input.playbackIntent);
@@ -55,7 +51,7 @@ export function compileSamplePrompt(
 }
 
 export function sampleGenerationType(value: unknown) {
-  return memberOf(value, SAMPLE_GENERATION_TYPES, "type must be music or instrument");
+  return memberOf("type", value, SAMPLE_GENERATION_TYPES, "must be music or instrument");
 }
 
 /** The settings as a row has them: what is stored is not judged again. */

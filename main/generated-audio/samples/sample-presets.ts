@@ -18,13 +18,12 @@ import { generatedAudioOwner } from "../generated-audio-owner";
 import { musicColumns, musicFromRow } from "../presets/draft-columns";
 import {
   advancedTexts,
+  draftChecks,
   draftFields,
-  integerValue,
+  draftInteger,
+  draftText,
   modeValue,
-  numberValue,
   playbackIntentValue,
-  stringValue,
-  supported,
 } from "../presets/draft-fields";
 import { createPresetStore } from "../presets/generated-audio-presets";
 import { lyriaSettingsOf } from "./sample-generation";
@@ -61,22 +60,22 @@ export const samplePresetStore = createPresetStore({
 export function samplePresetDraft(value: unknown): SamplePresetDraft {
   const fields = draftFields(LABEL, value, FIELDS);
   const mode = modeValue(fields.mode);
-  const modelId = supported(fields.modelId, "modelId", SAMPLE_MODEL_IDS);
+  const modelId = draftChecks.memberOf("modelId", fields.modelId, SAMPLE_MODEL_IDS);
   return {
     mode,
     modelId,
-    type: supported(fields.type, "type", SAMPLE_GENERATION_TYPES),
-    musicalKey: supported(fields.musicalKey, "musicalKey", MUSICAL_KEYS),
+    type: draftChecks.memberOf("type", fields.type, SAMPLE_GENERATION_TYPES),
+    musicalKey: draftChecks.memberOf("musicalKey", fields.musicalKey, MUSICAL_KEYS),
     playbackIntent: playbackIntentValue(fields.playbackIntent),
-    durationSeconds: numberValue(
-      fields.durationSeconds,
+    durationSeconds: draftChecks.numberBetween(
       "durationSeconds",
+      fields.durationSeconds,
       MIN_DURATION_SECONDS,
       MODEL_MAX_SECONDS[modelId],
     ),
     ...(isLyriaModelId(modelId) && parseLyriaGenerationSettings(fields)),
-    prompt: stringValue(fields.prompt, "prompt"),
-    tempoBpm: integerValue(fields.tempoBpm, "tempoBpm", MIN_TEMPO_BPM, MAX_TEMPO_BPM),
+    prompt: draftText("prompt", fields.prompt),
+    tempoBpm: draftInteger("tempoBpm", fields.tempoBpm, MIN_TEMPO_BPM, MAX_TEMPO_BPM),
     advanced: advancedTexts(LABEL, fields.advanced, MUSIC_ADVANCED_FIELDS),
   };
 }

@@ -1,3 +1,4 @@
+import { memberOf, onlyFields } from "../../../shared/fields";
 import { SOUND_FX_ADVANCED_FIELDS } from "../../../shared/kinds/generated-audio-presets";
 import {
   MIN_DURATION_SECONDS,
@@ -13,11 +14,9 @@ import {
   boundedText,
   durationBetween,
   generationMode,
-  memberOf,
   normalizePrompt,
   playbackIntent,
   refuseAdvancedFields,
-  refuseUnknownFields,
   resolveProduction,
   type Unchecked,
 } from "../recipe-fields";
@@ -33,11 +32,15 @@ export function resolveSoundFxRecipe(
   const modelId = soundFxModelId(input.modelId);
   const intent = playbackIntent(input.playbackIntent);
   const style = memberOf(
+    "style",
     input.style,
     SOUND_FX_STYLES,
-    "style must be 'auto', 'natural', 'cinematic', or 'designed'",
+    "must be 'auto', 'natural', 'cinematic', or 'designed'",
   );
-  refuseUnknownFields(SOUND_FX_TEXTS.noun, input, [...COMMON_FIELDS, ...SOUND_FX_ADVANCED_FIELDS]);
+  onlyFields(`${SOUND_FX_TEXTS.noun} request`, input, [
+    ...COMMON_FIELDS,
+    ...SOUND_FX_ADVANCED_FIELDS,
+  ]);
   refuseAdvancedFields(input, SOUND_FX_ADVANCED_FIELDS);
   return {
     mode,
@@ -66,8 +69,9 @@ export function compileSoundFxPrompt(userPrompt: string, recipe: SoundFxRecipe) 
 
 export function soundFxModelId(value: unknown) {
   return memberOf(
+    "modelId",
     value,
     SOUND_FX_MODEL_IDS,
-    "modelId must identify a supported Stable Audio Sound FX model",
+    "must identify a supported Stable Audio Sound FX model",
   );
 }

@@ -15,13 +15,12 @@ import { generatedAudioOwner } from "../generated-audio-owner";
 import { advancedColumns, advancedFromRow } from "../presets/draft-columns";
 import {
   advancedTexts,
-  choice,
+  draftChecks,
   draftFields,
+  draftText,
   invalidPreset,
   modeValue,
-  numberValue,
   playbackIntentValue,
-  stringValue,
 } from "../presets/draft-fields";
 import { createPresetStore } from "../presets/generated-audio-presets";
 import { normalizePrompt } from "../recipe-fields";
@@ -62,20 +61,26 @@ export const soundFxPresetStore = createPresetStore({
 export function soundFxPresetDraft(value: unknown): SoundFxPresetDraft {
   const fields = draftFields(LABEL, value, FIELDS);
   const mode = modeValue(fields.mode);
-  const modelId = choice(
+  const modelId = draftChecks.memberOf(
+    "modelId",
     fields.modelId,
     SOUND_FX_MODEL_IDS,
-    "modelId is not supported for Sound FX.",
+    "is not supported for Sound FX",
   );
   const draft = {
     mode,
     modelId,
     playbackIntent: playbackIntentValue(fields.playbackIntent),
-    style: choice(fields.style, SOUND_FX_STYLES, "style is not supported for Sound FX."),
-    prompt: stringValue(fields.prompt, "prompt"),
-    durationSeconds: numberValue(
-      fields.durationSeconds,
+    style: draftChecks.memberOf(
+      "style",
+      fields.style,
+      SOUND_FX_STYLES,
+      "is not supported for Sound FX",
+    ),
+    prompt: draftText("prompt", fields.prompt),
+    durationSeconds: draftChecks.numberBetween(
       "durationSeconds",
+      fields.durationSeconds,
       MIN_DURATION_SECONDS,
       MODEL_MAX_SECONDS[modelId],
     ),

@@ -1,4 +1,5 @@
 import { InvalidRequestError } from "../../../shared/errors";
+import { memberOf } from "../../../shared/fields";
 import type {
   PlaybackIntent,
   ToneRecipe,
@@ -14,7 +15,7 @@ import {
 } from "../../../shared/kinds/tone-types";
 import { compilePrompt } from "../compiled-prompt";
 import { musicalSections, resolveMusic } from "../musical-direction";
-import { generationMode, memberOf, normalizePrompt, type Unchecked } from "../recipe-fields";
+import { generationMode, normalizePrompt, type Unchecked } from "../recipe-fields";
 import { TONE_TEXTS } from "./tone-texts";
 
 const OPENING_PHRASES: Record<ToneOpeningStyle, string> = {
@@ -72,12 +73,13 @@ export function tonePlaybackIntent(endingStyle: ToneEndingStyle): PlaybackIntent
 
 export function toneModelId(value: unknown) {
   return memberOf(
+    "modelId",
     value,
     TONE_MODEL_IDS,
-    "modelId must identify a supported Stable Audio tone model",
+    "must identify a supported Stable Audio tone model",
   );
 }
 
 function choice<T extends string>(field: string, value: unknown, members: readonly T[]) {
-  return memberOf(value, members, `${field} must be one of: ${members.join(", ")}`);
+  return memberOf(field, value, members, `must be one of: ${members.join(", ")}`);
 }

@@ -15,13 +15,11 @@ import { generatedAudioOwner } from "../generated-audio-owner";
 import { musicColumns, musicFromRow } from "../presets/draft-columns";
 import {
   advancedTexts,
-  choice,
+  draftChecks,
   draftFields,
-  integerValue,
+  draftInteger,
+  draftText,
   modeValue,
-  numberValue,
-  stringValue,
-  supported,
 } from "../presets/draft-fields";
 import { createPresetStore } from "../presets/generated-audio-presets";
 import { tonePlaybackIntent } from "./tone-generation";
@@ -57,28 +55,33 @@ export const tonePresetStore = createPresetStore({
 export function tonePresetDraft(value: unknown): TonePresetDraft {
   const fields = draftFields(LABEL, value, FIELDS);
   const mode = modeValue(fields.mode);
-  const modelId = supported(fields.modelId, "modelId", TONE_MODEL_IDS);
-  const type = supported(fields.type, "type", TONE_GENERATION_TYPES);
+  const modelId = draftChecks.memberOf("modelId", fields.modelId, TONE_MODEL_IDS);
+  const type = draftChecks.memberOf("type", fields.type, TONE_GENERATION_TYPES);
   const rules = toneTypeDefinition(type);
   return {
     mode,
     type,
-    modelId: choice(
+    modelId: draftChecks.memberOf(
+      "type",
       modelId,
       rules.compatibleModelIds,
-      "type is not supported by the selected model.",
+      "is not supported by the selected model",
     ),
-    musicalKey: supported(fields.musicalKey, "musicalKey", MUSICAL_KEYS),
-    openingStyle: supported(fields.openingStyle, "openingStyle", rules.allowedOpeningStyles),
-    endingStyle: supported(fields.endingStyle, "endingStyle", rules.allowedEndingStyles),
-    prompt: stringValue(fields.prompt, "prompt"),
-    durationSeconds: numberValue(
-      fields.durationSeconds,
+    musicalKey: draftChecks.memberOf("musicalKey", fields.musicalKey, MUSICAL_KEYS),
+    openingStyle: draftChecks.memberOf(
+      "openingStyle",
+      fields.openingStyle,
+      rules.allowedOpeningStyles,
+    ),
+    endingStyle: draftChecks.memberOf("endingStyle", fields.endingStyle, rules.allowedEndingStyles),
+    prompt: draftText("prompt", fields.prompt),
+    durationSeconds: draftChecks.numberBetween(
       "durationSeconds",
+      fields.durationSeconds,
       rules.minDurationSeconds,
       rules.maxDurationSeconds,
     ),
-    tempoBpm: integerValue(fields.tempoBpm, "tempoBpm", MIN_TEMPO_BPM, MAX_TEMPO_BPM),
+    tempoBpm: draftInteger("tempoBpm", fields.tempoBpm, MIN_TEMPO_BPM, MAX_TEMPO_BPM),
     advanced: advancedTexts(LABEL, fields.advanced, MUSIC_ADVANCED_FIELDS),
   };
 }

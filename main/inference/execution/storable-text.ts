@@ -1,7 +1,7 @@
 import { isRecord } from "../../../shared/guards";
 
 /** U+0000 and half a surrogate pair: the database refuses both, however often it is asked. */
-const UNSTORABLE = /[\0\p{Surrogate}]/gu;
+export const UNSTORABLE = /[\0\p{Surrogate}]/gu;
 
 export function isStorableText(text: string) {
   return text.search(UNSTORABLE) === -1;
