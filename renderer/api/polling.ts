@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import { reuseIfDeepEqual } from "./structural-reuse";
 
 /**
@@ -38,4 +38,74 @@ export function useAnswer<Answer>(initial: Answer) {
     setAnswer(next);
   }, []);
   return [answer, accept, latest] as const;
+}
+
+interface PollingOptions<Answer> {
+  /** The pause between two rounds. Null rests until `refresh`, for a page that has nothing to wait for. */
+  everyMs: number | null | ((answer: Answer | null) => number | null);
+  /** Words a failure. */
+  describeFailure(error: unknown): string;
+  /** Asks nothing meanwhile, and at once afterwards. */
+  paused?: boolean;
+}
+
+/**
+ * An answer that is kept fresh. Only the newest question counts: `refresh`, `accept` and another
+ * `ask` call off the one that is under way. A failure keeps the last answer, and the next answer
+ * clears the failure. `ask` must keep its identity between renders.
+ */
+export function usePolledAnswer<Answer>(
+  ask: (signal: AbortSignal) => Promise<Answer>,
+  { everyMs, describeFailure, paused = false }: PollingOptions<Answer>,
+) {
+  const [state, setState, latest] = useAnswer({
+    answer: null as Answer | null,
+    error: null as string | null,
+  });
+  const question = useRef<AbortController | null>(null);
+  const describe = useRef(describeFailure);
+  describe.current = describeFailure;
+
+  const callOff = useCallback(() => {
+    question.current?.abort();
+    question.current = null;
+  }, []);
+
+  /** For an answer that came by another way, such as the reply to a change. */
+  const accept = useCallback(
+    (answer: Answer) => {
+      callOff();
+      setState({ answer: reuseIfDeepEqual(latest.current.answer, answer), error: null });
+    },
+    [callOff, setState, latest],
+  );
+
+  const refresh = useCallback(async () => {
+    callOff();
+    const own = new AbortController();
+    question.current = own;
+    try {
+      const answer = await ask(own.signal);
+      if (question.current !== own) return;
+      question.current = null;
+      accept(answer);
+    } catch (error) {
+      if (question.current !== own) return;
+      question.current = null;
+      setState({ answer: latest.current.answer, error: describe.current(error) });
+    }
+  }, [ask, accept, callOff, setState, latest]);
+
+  useEffect(() => {
+    if (!paused) void refresh();
+    return callOff;
+  }, [paused, refresh, callOff]);
+
+  const pauseMs = typeof everyMs === "function" ? everyMs(state.answer) : everyMs;
+  useEffect(() => {
+    if (paused || pauseMs === null) return;
+    return poll(async () => question.current ?? refresh(), { everyMs: pauseMs });
+  }, [paused, pauseMs, refresh]);
+
+  return { ...state, refresh, accept };
 }

@@ -1,7 +1,7 @@
-import { useEffect, useState } from "react";
+import { useCallback, useState } from "react";
 import type { McpSettingsView } from "../../../shared/mcp-settings";
 import { apiGet, apiPatch, isApiError } from "../../api/api-client";
-import { poll, useAnswer } from "../../api/polling";
+import { usePolledAnswer } from "../../api/polling";
 
 const MCP_SETTINGS_PATH = "/api/settings/mcp";
 const MCP_SETTINGS_POLL_MS = 5000;
@@ -9,44 +9,38 @@ const MCP_SETTINGS_POLL_MS = 5000;
 export type McpSettings = ReturnType<typeof useMcpSettings>;
 
 export function useMcpSettings() {
-  const [view, setView] = useAnswer<McpSettingsView | null>(null);
-  const [loadError, setLoadError] = useAnswer<string | null>(null);
   // Apart from the other error, or the load that follows a failed save would wipe it unread.
   const [saveError, setSaveError] = useState<string | null>(null);
   /** This host has no connector. */
   const [absent, setAbsent] = useState(false);
   const [saving, setSaving] = useState(false);
-  const [retries, setRetries] = useState(0);
-
-  useEffect(() => {
+  const load = useCallback(
+    (signal: AbortSignal) =>
+      apiGet<McpSettingsView>(MCP_SETTINGS_PATH, { signal }).catch((error) => {
+        if (!isApiError(error) || error.status !== 404) throw error;
+        setAbsent(true);
+        return null;
+      }),
+    [],
+  );
+  const {
+    answer: view,
+    error: loadError,
+    accept,
+    refresh,
+  } = usePolledAnswer(load, {
+    everyMs: MCP_SETTINGS_POLL_MS,
+    describeFailure: () => "Could not load MCP settings.",
     // A poll that overlapped a change could bring back the state from before it.
-    if (saving || absent) return;
-    const request = new AbortController();
-    async function load() {
-      try {
-        const answer = await apiGet<McpSettingsView>(MCP_SETTINGS_PATH, { signal: request.signal });
-        if (request.signal.aborted) return;
-        setView(answer);
-        setLoadError(null);
-      } catch (error) {
-        if (request.signal.aborted) return;
-        if (isApiError(error) && error.status === 404) setAbsent(true);
-        else setLoadError("Could not load MCP settings.");
-      }
-    }
-    const stopPolling = poll(load, { everyMs: MCP_SETTINGS_POLL_MS, atOnce: true });
-    return () => {
-      stopPolling();
-      request.abort();
-    };
-  }, [saving, absent, retries, setView, setLoadError]);
+    paused: saving || absent,
+  });
 
   async function toggle(field: "enabled" | "allowCloud") {
     if (!view || saving) return;
     setSaving(true);
     setSaveError(null);
     const change = { enabled: view.enabled, allowCloud: view.allowCloud, [field]: !view[field] };
-    await apiPatch<McpSettingsView>(MCP_SETTINGS_PATH, change).then(setView, () =>
+    await apiPatch<McpSettingsView>(MCP_SETTINGS_PATH, change).then(accept, () =>
       setSaveError("Could not save MCP settings. Try again."),
     );
     setSaving(false);
@@ -54,7 +48,7 @@ export function useMcpSettings() {
 
   function retry() {
     setSaveError(null);
-    setRetries(retries + 1);
+    void refresh();
   }
 
   return { view, absent, saving, error: saveError ?? loadError, toggle, retry };
