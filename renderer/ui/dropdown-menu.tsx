@@ -7,6 +7,7 @@ import {
   LIST_CLASSES,
   LIST_ITEM_CLASSES,
   LIST_LABEL_CLASSES,
+  sparingMovedFocus,
 } from "./floating-parts";
 
 interface Inset {
@@ -24,12 +25,14 @@ export function DropdownMenuTrigger(props: ComponentProps<typeof Primitive.Trigg
 
 export function DropdownMenuContent({
   className,
+  onCloseAutoFocus,
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
   return (
     <Primitive.Portal>
       <Primitive.Content
         data-slot="dropdown-menu-content"
+        onCloseAutoFocus={sparingMovedFocus(onCloseAutoFocus)}
         align="start"
         sideOffset={4}
         collisionPadding={8}

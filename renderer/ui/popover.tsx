@@ -1,7 +1,7 @@
 import { Popover as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { cn } from "./class-names";
-import { FLOATING_MOTION_CLASSES } from "./floating-parts";
+import { FLOATING_MOTION_CLASSES, sparingMovedFocus } from "./floating-parts";
 
 export function Popover(props: ComponentProps<typeof Primitive.Root>) {
   return <Primitive.Root data-slot="popover" {...props} />;
@@ -11,11 +11,16 @@ export function PopoverTrigger(props: ComponentProps<typeof Primitive.Trigger>) 
   return <Primitive.Trigger data-slot="popover-trigger" {...props} />;
 }
 
-export function PopoverContent({ className, ...props }: ComponentProps<typeof Primitive.Content>) {
+export function PopoverContent({
+  className,
+  onCloseAutoFocus,
+  ...props
+}: ComponentProps<typeof Primitive.Content>) {
   return (
     <Primitive.Portal>
       <Primitive.Content
         data-slot="popover-content"
+        onCloseAutoFocus={sparingMovedFocus(onCloseAutoFocus)}
         align="center"
         sideOffset={4}
         collisionPadding={8}
