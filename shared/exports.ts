@@ -6,9 +6,21 @@ interface ExportedVariation {
   variationId: string;
 }
 
+/** In the order of the export menus. */
+export const GENERATED_AUDIO_EXPORT_FORMATS = [
+  { id: "wav", label: "WAV" },
+  { id: "aiff", label: "AIFF" },
+  { id: "flac", label: "FLAC" },
+  { id: "aac", label: "AAC" },
+  { id: "m4a", label: "M4A" },
+  { id: "m4r", label: "M4R" },
+  { id: "mp4", label: "MP4 audio" },
+] as const;
+export type GeneratedAudioExportFormat = (typeof GENERATED_AUDIO_EXPORT_FORMATS)[number]["id"];
+
 export interface GeneratedAudioExportRequest extends ExportedVariation {
   range: "trimmed" | "untrimmed";
-  format: "wav" | "aiff" | "flac" | "aac" | "m4a" | "m4r" | "mp4";
+  format: GeneratedAudioExportFormat;
 }
 
 export interface AudiogramExportRequest extends ExportedVariation {

@@ -1,0 +1,1 @@
+export { ZoomIn as ZoomInIcon, ZoomOut as ZoomOutIcon } from "lucide-react";
