@@ -1,4 +1,4 @@
-import { count, desc, eq, getTableColumns, sql } from "drizzle-orm";
+import { and, count, desc, eq, getTableColumns, type SQLWrapper, sql } from "drizzle-orm";
 import type { GeneratedAudioTagRef } from "../../shared/generated-audio";
 import { isRecord } from "../../shared/guards";
 import type { InferenceJobStatus } from "../../shared/inference";
@@ -46,9 +46,12 @@ export async function getProject<T extends KindTypes>(
   return { ...summary, variations };
 }
 
-/** The whole library of a kind in one statement, the most recently changed project first. */
-export async function listProjects<T extends KindTypes>(kind: GeneratedAudioKind<T>) {
-  const summaries = await selectSummaries(kind);
+/** The library of a kind, or only the given projects, in one statement. The last changed first. */
+export async function listProjects<T extends KindTypes>(
+  kind: GeneratedAudioKind<T>,
+  ids?: string[],
+) {
+  const summaries = await selectSummaries(kind, ids);
   return summaries.map((facts) => summaryView(kind, facts));
 }
 
@@ -103,8 +106,10 @@ function selectTakes(kind: GeneratedAudioKind, projectId: string) {
     .orderBy(variations.ordinal);
 }
 
-function selectSummaries(kind: GeneratedAudioKind) {
+function selectSummaries(kind: GeneratedAudioKind, ids?: string[]) {
   const { projects, variations } = kind;
+  // Said of each grouped part too, which would otherwise be worked out for the whole library.
+  const isAsked = (id: SQLWrapper) => ids && sql`${id} = any(${sql.param(ids)}::uuid[])`;
   const idsLatestFirst = sql`array_agg(${variations.id} order by ${variations.ordinal} desc)`;
   const officialIds = sql`array_agg(${variations.id}) filter (where ${variations.isOfficial})`;
   // Worked out for all projects at once, which is quicker than look-ups per project.
@@ -116,6 +121,7 @@ function selectSummaries(kind: GeneratedAudioKind) {
       officialId: sql<string | null>`(${officialIds})[1]`.as("official_id"),
     })
     .from(variations)
+    .where(isAsked(variations.projectId))
     .groupBy(variations.projectId)
     .as("takes");
   const columns = getTableColumns(variations);
@@ -143,9 +149,13 @@ function selectSummaries(kind: GeneratedAudioKind) {
       variationCount: takes.count,
     })
     .from(projects)
-    .leftJoin(tagsByProject(kind.tags), sql`tagged.project_id = ${projects.id}`)
+    .leftJoin(
+      tagsByProject(kind.tags),
+      and(sql`tagged.project_id = ${projects.id}`, isAsked(sql`tagged.project_id`)),
+    )
     .leftJoin(takes, eq(takes.projectId, projects.id))
     .leftJoin(variations, eq(variations.id, sql`coalesce(${takes.officialId}, ${takes.latestId})`))
+    .where(isAsked(projects.id))
     .orderBy(desc(projects.updatedAt), desc(projects.id));
 }
 

@@ -5,6 +5,7 @@ import { inferenceRouter } from "./inference";
 import { modelsRouter } from "./models";
 import { notificationsRouter } from "./notifications";
 import { onboardingRouter } from "./onboarding";
+import { playlistsRouter } from "./playlists";
 import { samplesRouter } from "./samples";
 import { settingsRouter } from "./settings";
 import { soundFxRouter } from "./sound-fx";
@@ -29,6 +30,7 @@ export function apiRouters(
     "/api/samples": samplesRouter,
     "/api/sound-fx": soundFxRouter,
     "/api/tones": tonesRouter,
+    "/api/playlists": playlistsRouter,
     "/api/inference": inferenceRouter,
     "/api/system": systemRouter,
   };

@@ -2,6 +2,7 @@ import { Copy, Ellipsis, Pencil, Repeat2, Trash2 } from "lucide-react";
 import { useRef } from "react";
 import { Link } from "react-router";
 import { getGeneratedAudioOwner } from "../api/generated-audio-owner";
+import { ProjectMembershipSubmenu } from "../page-kit/project-membership";
 import { Button } from "../ui/button";
 import {
   DropdownMenu,
@@ -18,6 +19,7 @@ export interface LibraryCardActions {
   onCopyPrompt?(item: LibraryCardItem): void;
   onReusePrompt?(item: LibraryCardItem): void;
   onDelete?(item: LibraryCardItem): void;
+  onMembershipChange?(item: LibraryCardItem, projectId: string, assigned: boolean): void;
 }
 
 export function LibraryCardMenu({
@@ -27,6 +29,7 @@ export function LibraryCardMenu({
   onCopyPrompt,
   onReusePrompt,
   onDelete,
+  onMembershipChange,
 }: LibraryCardActions & { item: LibraryCardItem; editorPath: string }) {
   const { noun, hasPromptActions } = getGeneratedAudioOwner(item.projectKind);
   const trigger = useRef<HTMLButtonElement>(null);
@@ -66,6 +69,11 @@ export function LibraryCardMenu({
             Edit {noun}
           </Link>
         </DropdownMenuItem>
+        <ProjectMembershipSubmenu
+          projectKind={item.projectKind}
+          generatedProjectId={item.projectId}
+          onMembershipChange={(...change) => onMembershipChange?.(item, ...change)}
+        />
         {hasPromptActions && (onCopyPrompt || onReusePrompt) && (
           <>
             <DropdownMenuSeparator />

@@ -1,4 +1,5 @@
 import { integer, pgTable, text, uuid } from "drizzle-orm/pg-core";
+import { PROJECT_COVER_GRADIENT_IDS } from "../../../shared/projects";
 import { createdAt, id, largeCount, timestamps } from "./columns";
 
 /** What the user calls a Project: a collection of songs, samples, sound effects and tones. */
@@ -6,9 +7,7 @@ export const tolmiraProjects = pgTable("tolmira_projects", {
   id: id(),
   name: text("name").notNull(),
   description: text("description").notNull().default(""),
-  coverGradient: text("cover_gradient", {
-    enum: ["sunset", "orchid", "lagoon", "grove", "ember", "dusk"],
-  }).notNull(),
+  coverGradient: text("cover_gradient", { enum: PROJECT_COVER_GRADIENT_IDS }).notNull(),
   coverImageFilename: text("cover_image_filename"),
   coverImageMediaType: text("cover_image_media_type"),
   coverImageByteLength: largeCount("cover_image_byte_length"),
