@@ -129,6 +129,8 @@ export class JobRunner {
       this.bootstrap.modelsRoot,
       kind === "qwen" ? payload.modelPath : payload.weightsPath,
     );
-    if (kind !== "qwen") assertInside(this.bootstrap.libraryRoot, payload.outputPath);
+    if (kind === "qwen") return;
+    assertInside(this.bootstrap.libraryRoot, payload.outputPath);
+    if (payload.a2aAudioPath) assertInside(this.bootstrap.libraryRoot, payload.a2aAudioPath);
   }
 }

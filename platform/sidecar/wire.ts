@@ -14,7 +14,10 @@ export interface AudioPayload {
   outputPath: string;
   weightsPath: string;
   seconds: number;
+  steps: number;
   seed: number;
+  a2aAudioPath: string | null;
+  sigmaMax: number;
 }
 
 export interface TextPayload {

@@ -1,12 +1,17 @@
 import { closeSync, constants, existsSync, openSync, writeFileSync } from "node:fs";
 import { setTimeout as delay } from "node:timers/promises";
-import { composeReply } from "./replies";
+import { composeReply } from "./replies/reply";
 import { type JobRule, ruleFor } from "./script";
 import { renderPrompt } from "./synthesis/render";
+import { readSourceAudio } from "./synthesis/source-audio";
 import type { AudioPayload, Submission, WorkerReport } from "./wire";
 
 const CREATE_WITHOUT_FOLLOWING =
   constants.O_WRONLY | constants.O_CREAT | constants.O_TRUNC | constants.O_NOFOLLOW;
+
+/** Further steps take their time, as with a real model, but don't change the sound. */
+const USUAL_STEPS = 8;
+const FURTHER_STEP_MS = 100;
 
 export function work(sidecarPid: number) {
   const report = (news: WorkerReport) => {
@@ -42,9 +47,10 @@ async function run(
     await new Promise(() => {});
   }
   if (rule.fail) return { status: "failed", error: rule.fail };
+  if (kind !== "qwen") await delay(Math.max(0, payload.steps - USUAL_STEPS) * FURTHER_STEP_MS);
   const result =
     kind === "qwen"
-      ? { text: rule.reply === undefined ? composeReply(payload) : rule.reply }
+      ? { text: rule.reply === undefined ? composeReply(payload, submission.jobId) : rule.reply }
       : writeAudio(payload, rule, (share) => onProgress(0.3 + 0.7 * share));
   return { status: "completed", progress: 1, result };
 }
@@ -54,8 +60,9 @@ function writeAudio(
   { wrong }: JobRule,
   onProgress: (share: number) => void,
 ) {
-  const { outputPath, seed } = payload;
-  const wave = renderPrompt(payload, onProgress);
+  const { outputPath, seed, a2aAudioPath, sigmaMax } = payload;
+  const source = a2aAudioPath ? readSourceAudio(a2aAudioPath, sigmaMax) : undefined;
+  const wave = renderPrompt({ ...payload, source }, onProgress);
   if (wrong === "format") wave.write("JUNK");
   const file = openSync(outputPath, CREATE_WITHOUT_FOLLOWING, 0o600);
   try {

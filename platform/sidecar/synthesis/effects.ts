@@ -1,26 +1,32 @@
+import type { Random } from "../../synthesis/random";
+import { decay, glide, hzOfNote, saw, sine, swell } from "../../synthesis/signal";
 import type { Brief } from "./brief";
+import { type Clip, clip, filter } from "./clip";
 import type { Mix } from "./mix";
-import type { Random } from "./random";
-import { type Clip, clip, decay, filter, glide, saw, sine, swell } from "./signal";
 
 type Effect = (mix: Mix, random: Random) => void;
 
 /** Every row that the words match is layered: "footsteps in the rain" is both. */
 const EFFECTS: [RegExp, Effect][] = [
-  [/glass|shatter|\bice\b|crystal|ceramic|coin/, event(shatter)],
+  [/glass|shatter|smash|\bice\b|crystal|coin/, event(shatter)],
+  [/\bmug|\bcup\b|ceramic|\bplate\b|porcelain|clink/, event(clink)],
+  [/\bzip/, event(zipper)],
+  [/power-?up|level.up|arcade|blip/, event(powerUp)],
+  [/electric|spark|\barc\b|static/, event(discharge)],
   [/\bdoor|slam|impact|\bhit|punch|thud|knock|\bdrop|crash|wood/, event(slam)],
-  [/explo|thunder|boom|blast|cannon|gun/, event(explosion)],
+  [/thunder|rumbl|quake/, event(rumble)],
+  [/explo|boom|blast|cannon|gun/, event(explosion)],
   [/metal|clang|sword|gong|bell|anvil|chain/, event(clang)],
   [/whoosh|swoosh|swish|sweep|riser|transition|fly/, event(whoosh)],
-  [/laser|zap|sci-?fi|robot|magic|power/, repeated(0.7, zap)],
+  [/laser|zap|sci-?fi|robot|magic|power(?!-?up)/, repeated(0.7, zap)],
   [/click|button|\btap|tick|\bui\b|notification|switch|typ(e|ing)/, repeated(0.45, click)],
   [/step|walk|running|hoo[fv]|heartbeat/, repeated(0.55, footstep)],
   [/bird|chirp|forest|cricket|jungle/, repeated(0.35, chirp)],
   [/\brain|drizzle|storm|shower/, rain],
   [/fire|crackl|flame|ember|vinyl/, fire],
-  [/water|stream|river|bubbl|drip|splash/, water],
+  [/water|stream|river|creek|brook|bubbl|drip|splash/, water],
   [/\bwind(?!ow)|breeze|ocean|wave|\bsea\b|\bair\b|ambien|crowd|room tone/, wind],
-  [/engine|motor|\bhum|machine|\bcar\b|drone|train|ship/, engine],
+  [/engine|motor|\bhum|(?<!arcade )machine|\bcar\b|drone|train|ship/, engine],
 ];
 
 export function renderEffect(mix: Mix, { mentions }: Brief, random: Random) {
@@ -90,11 +96,77 @@ function slam(mix: Mix, at: number, random: Random) {
   mix.add(at + 0.06, burst(random, "band", 2600, 0.012), 0.6, 0.3);
 }
 
+/** Something hard and hollow that touches down, and settles in ever quicker bounces. */
+function clink(mix: Mix, at: number, random: Random) {
+  const hz = random.between(1500, 2100);
+  for (const [bounce, delay] of [0, 0.09, 0.15, 0.19].entries()) {
+    for (const ratio of [1, 2.4])
+      mix.add(at + delay, ping(hz * ratio, hz * ratio, 0.07 / ratio), 0.3 * 0.45 ** bounce);
+  }
+}
+
+/** A tug, then teeth that pass faster and slower again. */
+function zipper(mix: Mix, at: number, random: Random) {
+  const seconds = Math.min(1.3, 0.6 * mix.seconds);
+  mix.add(at, click(random));
+  for (let time = 0; time < seconds; ) {
+    const speed = sine(time / seconds / 2);
+    const tooth = burst(random, "band", 2200 + 2200 * speed, 0.0016);
+    mix.add(at + 0.15 + time, tooth, 0.6 + 0.6 * speed, time / seconds - 0.5);
+    time += 1 / (45 + 190 * speed);
+  }
+  mix.add(at + 0.15 + seconds, click(random), 1.2, 0.5);
+}
+
+function powerUp(mix: Mix, at: number, random: Random) {
+  const root = random.pick([60, 62, 64]);
+  const blips = [0, 4, 7, 5, 9, 12, 7, 11, 14, 12, 16, 19];
+  for (const [index, semitones] of blips.entries()) {
+    const hz = hzOfNote(root + semitones);
+    mix.add(
+      at + 0.07 * index,
+      clip(0.06, (time) => Math.tanh(6 * sine(hz * time))),
+      0.3,
+    );
+  }
+  for (const semitones of [24, 31]) {
+    const hz = hzOfNote(root + semitones);
+    mix.add(at + 0.07 * blips.length, ping(hz, hz, 0.3), 0.35);
+  }
+}
+
+/** Charges with a rising whine, then buzzes out. */
+function discharge(mix: Mix, at: number, random: Random) {
+  mix.add(
+    at,
+    clip(0.5, (time) => sine(glide(time, 200, 3200, 0.4)) * time),
+    0.8,
+  );
+  const highPass = filter("high");
+  const buzz = (time: number) =>
+    highPass(random.noise() * saw(110 * time) ** 3, 1500) * decay(time, 0.6);
+  mix.add(at + 0.5, clip(3.5, buzz), 1.6);
+}
+
+function rumble(mix: Mix, at: number, random: Random) {
+  const seconds = Math.min(mix.seconds, 9);
+  for (const pan of [-0.6, 0.6]) {
+    const lowPass = filter("low");
+    const phase = random.between(0, 1);
+    const roll = (time: number) => {
+      const height =
+        swell(time, seconds, seconds / 4, 0.7 * seconds) * (0.7 + 0.3 * sine(1.3 * time + phase));
+      return lowPass(random.noise(), 60 + 200 * height) * height;
+    };
+    mix.add(at, clip(seconds, roll), 5, pan);
+  }
+}
+
 function explosion(mix: Mix, at: number, random: Random) {
   const lowPass = filter("low");
-  const rumble = (time: number) =>
+  const blast = (time: number) =>
     lowPass(random.noise(), 90 + 2500 * decay(time, 0.15)) * decay(time, 0.9);
-  mix.add(at, clip(5, rumble), 4);
+  mix.add(at, clip(5, blast), 4);
   mix.add(at, ping(90, 30, 0.3), 0.8);
 }
 

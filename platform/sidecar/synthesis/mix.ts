@@ -1,4 +1,5 @@
-import { type Clip, SAMPLE_RATE_HZ } from "./signal";
+import { type Clip, SAMPLE_RATE_HZ } from "./clip";
+import type { SourceAudio } from "./source-audio";
 
 const HEADER_BYTES = 44;
 const PEAK_LEVEL = 0.85;
@@ -13,7 +14,7 @@ export class Mix {
   constructor(
     readonly seconds: number,
     readonly isLoop: boolean,
-    private readonly onProgress: (share: number) => void,
+    private readonly onProgress: (share: number) => void = () => {},
   ) {
     this.#frames = Math.max(1, Math.round(seconds * SAMPLE_RATE_HZ));
     this.#channels = [new Float32Array(this.#frames), new Float32Array(this.#frames)];
@@ -21,24 +22,42 @@ export class Mix {
 
   /** `pan` runs from -1, left, to 1, right. What starts after the end is left out. */
   add(startSeconds: number, sound: Clip, gain = 1, pan = 0) {
-    const start = Math.round(startSeconds * SAMPLE_RATE_HZ);
-    if (start >= this.#frames) return;
-    const length = this.isLoop ? sound.length : Math.min(sound.length, this.#frames - start);
     for (const [side, channel] of this.#channels.entries()) {
-      const level = gain * Math.sqrt((1 + (side === 0 ? -pan : pan)) / 2);
-      for (let index = 0, frame = start; index < length; index++, frame++) {
-        if (frame === this.#frames) frame = 0;
-        channel[frame] = (channel[frame] as number) + (sound[index] as number) * level;
+      this.#addTo(
+        channel,
+        startSeconds,
+        sound,
+        gain * Math.sqrt((1 + (side === 0 ? -pan : pan)) / 2),
+      );
+    }
+  }
+
+  place(startSeconds: number, part: Mix) {
+    this.#addTo(this.#channels[0], startSeconds, part.#channels[0], 1);
+    this.#addTo(this.#channels[1], startSeconds, part.#channels[1], 1);
+  }
+
+  /** Lays the source under the whole length, again and again. */
+  addSource({ samples, channelCount, sampleRateHz, levelDb }: SourceAudio) {
+    const gain =
+      (10 ** (levelDb / 20) * loudness(this.#channels[0])) / Math.max(1, loudness(samples));
+    const sourceFrames = Math.floor(samples.length / channelCount);
+    const stride = sampleRateHz / SAMPLE_RATE_HZ;
+    for (const [side, channel] of this.#channels.entries()) {
+      for (let frame = 0; frame < this.#frames; frame++) {
+        const at =
+          (Math.floor(frame * stride) % sourceFrames) * channelCount + (side % channelCount);
+        channel[frame] = (channel[frame] as number) + (samples[at] as number) * gain;
       }
     }
-    this.#report((0.8 * start) / this.#frames);
   }
 
   /** A few dulled echoes that feed back, a little different on each side. */
   addRoom(amount: number) {
     const feedback = 0.6 + amount;
+    const dry = new Float32Array(this.#frames);
     for (const [side, channel] of this.#channels.entries()) {
-      const dry = channel.slice();
+      dry.set(channel);
       for (const echoSeconds of ROOM_ECHOES_SECONDS) {
         const line = new Float32Array(Math.round(echoSeconds * (1 + 0.07 * side) * SAMPLE_RATE_HZ));
         // A loop's room already rings with its end when it begins.
@@ -66,14 +85,27 @@ export class Mix {
     }
     const scale = (PEAK_LEVEL * 32_767) / peak;
     const fadeFrames = Math.min(0.4 * SAMPLE_RATE_HZ, this.#frames / 8);
-    const samples = new Int16Array(this.#frames * 2);
+    const wave = Buffer.alloc(HEADER_BYTES + this.#frames * 4);
+    wave.set(waveHeader(this.#frames * 4));
+    const samples = new Int16Array(wave.buffer, wave.byteOffset + HEADER_BYTES, this.#frames * 2);
     for (const [side, channel] of this.#channels.entries()) {
       for (let frame = 0; frame < this.#frames; frame++) {
         const fade = this.isLoop ? 1 : Math.min(1, (this.#frames - 1 - frame) / fadeFrames);
         samples[2 * frame + side] = Math.round((channel[frame] as number) * scale * fade);
       }
     }
-    return Buffer.concat([waveHeader(samples.byteLength), new Uint8Array(samples.buffer)]);
+    return wave;
+  }
+
+  #addTo(channel: Float32Array, startSeconds: number, sound: Clip, level: number) {
+    const start = Math.round(startSeconds * SAMPLE_RATE_HZ);
+    if (start >= this.#frames) return;
+    const length = this.isLoop ? sound.length : Math.min(sound.length, this.#frames - start);
+    for (let index = 0, frame = start; index < length; index++, frame++) {
+      if (frame === this.#frames) frame = 0;
+      channel[frame] = (channel[frame] as number) + (sound[index] as number) * level;
+    }
+    this.#report((0.8 * start) / this.#frames);
   }
 
   #report(share: number) {
@@ -81,6 +113,13 @@ export class Mix {
     this.#reportedShare = share;
     this.onProgress(share);
   }
+}
+
+/** The root of the mean square. */
+function loudness(samples: Float32Array | Int16Array) {
+  let sum = 0;
+  for (let index = 0; index < samples.length; index++) sum += (samples[index] as number) ** 2;
+  return Math.sqrt(sum / samples.length);
 }
 
 function waveHeader(dataBytes: number) {

@@ -1,36 +1,17 @@
+import { beatOfStep, GROOVES, struckSteps, TUNE_RHYTHMS } from "../../synthesis/grooves";
+import { inventTune } from "../../synthesis/harmony";
+import type { Random } from "../../synthesis/random";
+import { BASS_WORDS, DRUM_WORDS } from "../../synthesis/words";
 import type { Brief } from "./brief";
 import { anyInstrument, bass, drumKit, keys, namedInstrument, pad } from "./instruments";
 import type { Mix } from "./mix";
-import type { Random } from "./random";
-
-/** Chord roots as steps of the scale, one a bar. */
-const PROGRESSIONS = [
-  [0, 5, 3, 4],
-  [0, 3, 5, 4],
-  [0, 4, 5, 3],
-  [0, 2, 3, 4],
-  [0, 0, 3, 4],
-];
-
-/** A bar in sixteenths. */
-const KICKS = ["x.....x...x.....", "x......xx.x.....", "x..x....x.....x."];
-const FOUR_ON_THE_FLOOR = "x...x...x...x...";
-const SNARE = "....x.......x...";
-const HATS = ["x.x.x.x.x.x.x.x.", "x.x.x.xxx.x.x.xx", "..x...x...x...x."];
-const BASS_LINES = ["x.....x...x...x.", "x..x..x.x..x..x.", "x.x.x.x.x.x.x.x."];
-const TUNE_RHYTHMS = [
-  "x..x..x.x...x...",
-  "x.x...x.x.x...x.",
-  "x...x.x...x.x...",
-  "x.xx..x.x..x.x..",
-];
 
 /** One player: given a bar's start and its chord, plays that bar. */
 type Player = (startSeconds: number, chord: number) => void;
 
 export function renderMusic(mix: Mix, brief: Brief, random: Random) {
   const barSeconds = 4 * brief.beatSeconds;
-  const progression = random.pick(PROGRESSIONS);
+  const progression = random.pick(GROOVES.backbeat.progressions);
   const players = castPlayers(mix, brief, random);
   const barCount = Math.ceil(mix.seconds / barSeconds - 0.01);
   for (let bar = 0; bar < Math.max(1, barCount); bar++) {
@@ -42,42 +23,30 @@ export function renderMusic(mix: Mix, brief: Brief, random: Random) {
 
 /** The times, from a bar's start, at which a pattern of sixteenths strikes. */
 export function strikes(pattern: string, { beatSeconds }: Brief): number[] {
-  return [...pattern].flatMap((mark, index) => (mark === "x" ? [(index * beatSeconds) / 4] : []));
-}
-
-/** A singable line: scale steps above the chord's root that start on it and move in small steps. */
-export function inventTune(length: number, random: Random): number[] {
-  const steps = [0, 1, 2, 4, 5, 7];
-  let index = 0;
-  return Array.from({ length }, (_, position) => {
-    if (position > 0)
-      index = Math.min(steps.length - 1, Math.abs(index + random.pick([-2, -1, 1, 1, 2])));
-    return steps[index] ?? 0;
-  });
+  return struckSteps(pattern).map((step) => beatOfStep(step) * beatSeconds);
 }
 
 function castPlayers(mix: Mix, brief: Brief, random: Random): Player[] {
   const { mentions, note, beatSeconds } = brief;
   const named = namedInstrument(brief);
-  const wantsDrums = mentions(/drum|beat|percuss|kick|snare|\bhats?\b|hi-hat|break/);
-  const wantsBass = mentions(/bass|808/);
+  const groove = brief.groove && brief.groove !== GROOVES.noDrums ? brief.groove : GROOVES.backbeat;
+  const wantsDrums = mentions(DRUM_WORDS);
+  const wantsBass = mentions(BASS_WORDS);
   const wantsPad = mentions(/\bpads?\b|string|choir|ambient|drone|atmosph/);
 
   const drums = (): Player => {
     const { kick, snare, hat } = drumKit(random);
-    const kicks = mentions(/house|techno|disco|dance|trance/)
-      ? FOUR_ON_THE_FLOOR
-      : random.pick(KICKS);
-    const hats = random.pick(HATS);
+    const kicks = random.pick(groove.kicks);
+    const hats = random.pick(groove.hats);
     return (start) => {
       for (const at of strikes(kicks, brief)) mix.add(start + at, kick, 0.9);
-      for (const at of strikes(SNARE, brief)) mix.add(start + at, snare, 0.55, -0.1);
+      for (const at of strikes(groove.snare, brief)) mix.add(start + at, snare, 0.55, -0.1);
       for (const at of strikes(hats, brief))
         mix.add(start + at, hat, random.between(0.08, 0.18), 0.3);
     };
   };
   const bassLine = (): Player => {
-    const line = strikes(random.pick(BASS_LINES), brief).map((at, index) => ({
+    const line = strikes(random.pick(groove.bassLines), brief).map((at, index) => ({
       at,
       step: index === 0 ? 0 : random.pick([0, 0, 0, 4, 7]),
     }));

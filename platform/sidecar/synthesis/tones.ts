@@ -1,8 +1,9 @@
+import { inventTune } from "../../synthesis/harmony";
+import type { Random } from "../../synthesis/random";
 import type { Brief } from "./brief";
 import { anyInstrument, beeper, type Instrument, namedInstrument } from "./instruments";
 import type { Mix } from "./mix";
-import { inventTune, strikes } from "./music";
-import type { Random } from "./random";
+import { strikes } from "./music";
 
 const RING_RHYTHMS = ["x.x.x.xxx.x.x...", "xx.xx.x.x.x.x...", "x.xxx.x.xx.x.x.."];
 const ALARM_RHYTHMS = ["xxxx....xxxx....", "xxx.xxx.xxx.xxx.", "xxxxxx..xxxxxx.."];

@@ -28,9 +28,15 @@ export async function compare<Name extends string>(
   return Object.fromEntries(medians);
 }
 
-export function printRatio(what: string, measuredMs: number, baselineMs: number, atMost: number) {
-  const ratio = measuredMs / baselineMs;
+export function printRatio(
+  what: string,
+  measured: number,
+  baseline: number,
+  atMost: number,
+  unit = "ms",
+) {
+  const ratio = measured / baseline;
   const verdict = ratio <= atMost ? "within" : "OVER";
-  const times = `${measuredMs.toFixed(2)} ms against ${baselineMs.toFixed(2)} ms`;
-  console.info(`${what}: ${ratio.toFixed(2)} × (${times}), ${verdict} the limit of ${atMost}`);
+  const figures = `${measured.toFixed(2)} ${unit} against ${baseline.toFixed(2)} ${unit}`;
+  console.info(`${what}: ${ratio.toFixed(2)} × (${figures}), ${verdict} the limit of ${atMost}`);
 }

@@ -1,18 +1,7 @@
-export const SAMPLE_RATE_HZ = 44_100;
+export type FilterPass = "low" | "band" | "high";
 
-/** A short mono sound. */
-export type Clip = Float32Array;
-
-const EDGE_FRAMES = 64;
-
-/** Samples a function of time. Both ends are eased to zero, so no clip can click. */
-export function clip(seconds: number, at: (time: number) => number): Clip {
-  const samples = new Float32Array(Math.max(1, Math.round(seconds * SAMPLE_RATE_HZ)));
-  for (let frame = 0; frame < samples.length; frame++) {
-    const edge = Math.min(1, frame / EDGE_FRAMES, (samples.length - 1 - frame) / (4 * EDGE_FRAMES));
-    samples[frame] = at(frame / SAMPLE_RATE_HZ) * edge;
-  }
-  return samples;
+export function hzOfNote(midiNote: number) {
+  return 440 * 2 ** ((midiNote - 69) / 12);
 }
 
 export function sine(cycles: number) {
@@ -43,12 +32,12 @@ export function glide(time: number, fromHz: number, toHz: number, seconds: numbe
 }
 
 /** A two-pole filter with a memory: make one per sound, and feed it every sample in turn. */
-export function filter(pass: "low" | "band" | "high", damping = 1) {
+export function twoPoleFilter(sampleRateHz: number, pass: FilterPass, damping = 1) {
   let low = 0;
   let band = 0;
   return (input: number, cutoffHz: number) => {
     // Above some 5 kHz this kind of filter stops being stable.
-    const step = Math.min(0.75, (2 * Math.PI * cutoffHz) / SAMPLE_RATE_HZ);
+    const step = Math.min(0.75, (2 * Math.PI * cutoffHz) / sampleRateHz);
     low += step * band;
     const high = input - low - damping * band;
     band += step * high;

@@ -6,10 +6,16 @@ export interface Random {
   pick<Item>(items: readonly Item[]): Item;
   /** White noise, from -1 to 1. */
   noise(): number;
+  /** A 32-bit integer from which `randomFromState` goes on with the same draws. */
+  state(): number;
 }
 
 export function seededRandom(seed: string): Random {
-  let state = createHash("sha256").update(seed).digest().readInt32LE() || 1;
+  return randomFromState(createHash("sha256").update(seed).digest().readInt32LE());
+}
+
+export function randomFromState(start: number): Random {
+  let state = start | 0 || 1;
   const noise = () => {
     state ^= state << 13;
     state ^= state >>> 17;
@@ -22,5 +28,6 @@ export function seededRandom(seed: string): Random {
     between,
     chance: (probability) => between(0, 1) < probability,
     pick: (items) => items[Math.floor(between(0, items.length))] as (typeof items)[number],
+    state: () => state,
   };
 }

@@ -1,10 +1,13 @@
-import type { TextPayload } from "./wire";
-
-const FILLERS = new Set(
-  `a an the and or but of in on at to for from by with without into onto over under through like as
-   some very that which this it its is are be then while me my please make create generate sound
-   sounds bpm second seconds`.split(/\s+/),
-);
+import { seededRandom } from "../../synthesis/random";
+import type { TextPayload } from "../wire";
+import { keywords } from "./keywords";
+import {
+  type AdvancedSongInput,
+  completeAdvancedSong,
+  type SimpleSongInput,
+  selectSimpleSong,
+} from "./song-recipes";
+import { type SongTitleInput, songTitles } from "./song-titles";
 
 /** The first row whose pattern the system prompt matches tells what is being prepared. */
 const MANNERS = [
@@ -36,7 +39,10 @@ const MANNERS = [
 ];
 
 /** What a small language model would answer: the system prompt tells which reply is wanted. */
-export function composeReply({ prompt: request, system }: TextPayload): string {
+export function composeReply({ prompt: request, system }: TextPayload, jobId: string): string {
+  const [, input] = /^Input JSON:\n(\{.*\})/ms.exec(request) ?? [];
+  if (input) return JSON.stringify(songReply(JSON.parse(input), jobId));
+
   const manner = MANNERS.find(({ pattern }) => pattern.test(system ?? ""));
   const wish = request.trim().replace(/[.\s]+$/, "");
   if (!manner || !system) return `${wish}, rich in detail and clearly recorded.`;
@@ -57,12 +63,13 @@ export function composeReply({ prompt: request, system }: TextPayload): string {
   });
 }
 
-/** The words that carry meaning, once each, in Title Case. */
-function keywords(text: string) {
-  const words = text.toLowerCase().match(/\p{L}[\p{L}\p{M}'’-]{1,23}/gu) ?? [];
-  return [...new Set(words)]
-    .filter((word) => !FILLERS.has(word))
-    .map((word) => word.replace(/^\p{L}/u, (first) => first.toUpperCase()));
+/** Text jobs have no seed. Without the job's id, each genre would have one surprise. */
+function songReply(input: SimpleSongInput | AdvancedSongInput | SongTitleInput, jobId: string) {
+  const random = seededRandom(jobId);
+  if ("task" in input) return { titleCandidates: songTitles(input, random) };
+  return input.mode === "simple"
+    ? selectSimpleSong(input, random)
+    : completeAdvancedSong(input, random);
 }
 
 function vocabulary(system: string): string[] {
