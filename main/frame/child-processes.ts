@@ -8,8 +8,8 @@ export interface ChildOptions {
   args?: readonly string[];
   cwd?: string;
   env?: NodeJS.ProcessEnv;
-  /** Hears every output line. The default writes it to the log. */
-  onLine?: (line: string, stream: "stdout" | "stderr") => void;
+  /** Hears every output line. The default writes it to the log; with null the caller reads. */
+  onLine?: ((line: string, stream: "stdout" | "stderr") => void) | null;
 }
 
 export interface ChildExit {
@@ -35,7 +35,7 @@ const running = new Map<Child, string>();
 export function launchChild({ name, command, args = [], cwd, env, onLine }: ChildOptions): Child {
   const child = spawn(command, args, { cwd, env, detached: true });
   const hear = onLine ?? ((line) => console.info(`[${name}] ${line}`));
-  for (const stream of ["stdout", "stderr"] as const) {
+  for (const stream of onLine === null ? [] : (["stdout", "stderr"] as const)) {
     createInterface({ input: child[stream] }).on("line", (line) => hear(line, stream));
   }
   // Writing to a child that has just died fails with EPIPE; its exit tells the better story.

@@ -1,7 +1,10 @@
 import { lstatSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, relative } from "node:path";
 
-const HEAD = '#!/bin/sh\nhere=$(cd "$(dirname "$0")" && pwd -P)';
+// Helpers start without a PATH, so the shell finds the launcher's folder by its own means.
+const HEAD = `#!/bin/sh\nhere=$([ "\${0%/*}" = "$0" ] || CDPATH= cd -- "\${0%/*}/"; pwd -P)`;
+/** A launcher of an earlier build is ours too, and gets replaced. */
+const OUR_HEADS = [HEAD, '#!/bin/sh\nhere=$(cd "$(dirname "$0")" && pwd -P)'];
 
 /**
  * Writes a shell script that becomes `node <script>`: whoever starts it holds the pid of the
@@ -28,7 +31,9 @@ export function writeLauncher(path, script, pathVariables = {}) {
 /** Whether something other than one of our launchers lies at the path. */
 export function isForeignProgram(/** @type {string} */ path) {
   const found = lstatSync(path, { throwIfNoEntry: false });
-  return found !== undefined && !(found.isFile() && readFileSync(path, "utf8").startsWith(HEAD));
+  if (!found?.isFile()) return found !== undefined;
+  const text = readFileSync(path, "latin1");
+  return !OUR_HEADS.some((head) => text.startsWith(head));
 }
 
 function quote(/** @type {string} */ text) {

@@ -8,8 +8,9 @@ const shipsRealModelLock = existsSync(fromRoot("resources/model-lock.json"));
 
 /**
  * Each entry is bundled to `<path>.mjs` and gets a launcher at `path`. A development run looks for
- * it at `developmentPath` in the repository, where there is one.
- * @type {{ entry: string, path: string, developmentPath?: string }[]}
+ * it at `developmentPath` in the repository, where there is one. `packages` hold native code: they
+ * are shipped beside the program, with all that they depend on.
+ * @type {{ entry: string, path: string, developmentPath?: string, packages?: string[] }[]}
  */
 export const PROGRAMS = [
   {
@@ -21,6 +22,7 @@ export const PROGRAMS = [
     entry: `platform/${helper}/main.ts`,
     path: `${helper}/tolmira-${helper}`,
     developmentPath: `native/${helper}/dist/tolmira-${helper}`,
+    packages: helper === "audiogram-export" ? ["@napi-rs/canvas"] : [],
   })),
   ...(shipsRealModelLock
     ? []

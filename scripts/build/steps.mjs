@@ -13,6 +13,7 @@ import {
   ROOT,
 } from "./locations.mjs";
 import { PROGRAMS, SHIPPED_FILES } from "./programs.mjs";
+import { shipFfmpeg, shipPackages } from "./shipped-packages.mjs";
 
 /** These find their WebAssembly files beside their own code, so they are shipped, not bundled. */
 const DATABASE_PACKAGES = ["@electric-sql/pglite", "@electric-sql/pglite-pgvector"];
@@ -85,12 +86,7 @@ async function buildHost() {
     chunkNames: "chunks/[name]-[hash]",
     external: DATABASE_PACKAGES,
   });
-  for (const name of DATABASE_PACKAGES) {
-    cpSync(fromRoot(`node_modules/${name}`), join(app, "node_modules", name), {
-      recursive: true,
-      filter: (path) => !/\.(map|c?ts)$/.test(path),
-    });
-  }
+  shipPackages(DATABASE_PACKAGES, app);
   writeFileSync(join(app, "package.json"), '{ "type": "module" }\n');
   for (const executable of [EXECUTABLE, MCP_EXECUTABLE]) {
     const variables = { TOLMIRA_EXECUTABLE: executable, TOLMIRA_RESOURCES: RESOURCES };
@@ -110,9 +106,13 @@ async function buildBridges() {
 async function buildResources() {
   cpSync(fromRoot("resources"), RESOURCES, { recursive: true });
   for (const { from, path } of SHIPPED_FILES) cpSync(fromRoot(from), join(RESOURCES, path));
-  for (const { entry, path } of PROGRAMS) {
+  shipFfmpeg(join(RESOURCES, "ffmpeg/ffmpeg"));
+  for (const { entry, path, packages = [] } of PROGRAMS) {
+    // A real program keeps its place, and its folder stays as its maker laid it out.
+    if (isForeignProgram(join(RESOURCES, path))) continue;
     const script = join(RESOURCES, `${path}.mjs`);
-    await bundle({ ...FOR_NODE, entryPoints: [entry], outfile: script });
+    await bundle({ ...FOR_NODE, entryPoints: [entry], outfile: script, external: packages });
+    shipPackages(packages, dirname(script));
     writeLauncher(join(RESOURCES, path), script);
   }
 }
