@@ -11,6 +11,15 @@ export interface KindTexts {
   /** Inside error codes: `sound_fx_not_found`. */
   code: string;
   ProjectError: typeof ServiceError;
+
+  // Where a kind words a sentence in its own way.
+  /** "Stored … path is invalid." */
+  storedAudio?: string;
+  /** "Stored … must be regular files." */
+  storedArtifacts?: string;
+  titleIsNoText?(): Error;
+  /** "variationId must be …", said of a value that is no text. */
+  variationIdType?: string;
 }
 
 export function projectNotFound({ subject, code, ProjectError }: KindTexts) {

@@ -1,3 +1,4 @@
+import type { SQL } from "drizzle-orm";
 import type { GeneratedAudioProjectKind, GeneratedAudioTagRef } from "../../shared/generated-audio";
 import type { QwenOperation } from "../../shared/inference";
 import type {
@@ -6,14 +7,20 @@ import type {
 } from "../../shared/kinds/generated-audio-views";
 import type { LyriaGenerationSettings } from "../../shared/lyria";
 import type { MusicalKey } from "../../shared/musical-keys";
+import type { Database } from "../db/database";
 import type {
   inferenceJobs,
   ProjectTable,
   sampleVariations,
+  songProjects,
+  songVariations,
   soundFxVariations,
   toneVariations,
 } from "../db/schema";
+import type { MoveAside } from "../inference/artifacts/tombstones";
+import type { InferenceJobOf } from "../inference/jobs/inference-job";
 import type { OwnerReference } from "../inference/jobs/job-owners";
+import type { RegisteredKind } from "../inference/registered-kind";
 import type { KindTexts } from "./kind-texts";
 import type { Unchecked } from "./recipe-fields";
 import type { TagService } from "./tags";
@@ -24,13 +31,51 @@ import type { TagService } from "./tags";
 export interface GeneratedAudioKind<T extends KindTypes = KindTypes> {
   id: GeneratedAudioProjectKind;
   /** These three are the kind's entry in `JOB_OWNERS`, which the engine reads too. */
-  projects: ProjectTable;
+  projects: ProjectTable | typeof songProjects;
   variations: T["table"];
   variationField: keyof OwnerReference;
   texts: KindTexts;
   /** Null for a kind whose projects carry no tags. */
   tags: TagService | null;
 
+  /** Writes what an ended preparation job means, and answers the change of the job that it held. */
+  decidePreparation(settlement: Settlement<T>): Promise<HeldJobChange>;
+  textOperations: RegisteredKind["textOperations"];
+  /** Puts first the preparation job that a variation shows. By default the highest attempt. */
+  preparationOrder?: SQL[];
+
+  /** The columns that a summary shows after the project's title, in their order. */
+  projectColumns: readonly string[];
+  /** The columns that a preview shows beside its audio, in their order. */
+  previewColumns: readonly string[];
+  /** The columns of the previewed variation that `summaryView` reads. */
+  summaryColumns?: readonly string[];
+  summaryView(parts: SummaryParts<T>): T["summary"];
+  /** A subquery for what a variation's view needs from another table. */
+  related?: SQL;
+  variationView(
+    parts: VariationParts,
+    row: VariationRow<T>,
+    job: JobRow,
+    related: T["related"],
+  ): T["variation"];
+
+  /** What else changes in a project when the user names it. */
+  renameColumns?: Partial<typeof songProjects.$inferInsert>;
+  /** The files beside a job's WAV and peaks that go when the WAV goes. */
+  sideFiles?(audioPath: string, modelId: string): string[];
+  /** Looks at the variations that are about to go. What it answers runs once their rows are gone. */
+  planOrphanRemoval?(
+    tx: Database,
+    doomed: SQL | undefined,
+  ): Promise<(moveAside: MoveAside) => Promise<void>>;
+  audioInputs?: RegisteredKind["audioInputs"];
+}
+
+/** A kind that is made from a prompt and a recipe with its model. `promptedKind` makes one. */
+export interface PromptedKind<T extends PromptedTypes = PromptedTypes>
+  extends GeneratedAudioKind<T> {
+  projects: ProjectTable;
   resolveRecipe(input: Unchecked<T["input"]>, fallbackSeed: number): T["recipe"];
   compilePrompt(userPrompt: string, recipe: T["recipe"] | T["storedRecipe"]): string;
   recipeToColumns(recipe: T["recipe"], lyrics?: LyriaGenerationSettings): RecipeColumns<T["table"]>;
@@ -41,26 +86,34 @@ export interface GeneratedAudioKind<T extends KindTypes = KindTypes> {
     /** The recipe is absent when the language model is asked without a project. */
     systemPrompt(currentTags: string[], recipe?: T["recipe"]): string;
   };
-
-  /** The columns that a preview shows beside its audio, in their order. */
-  previewColumns: readonly string[];
-  summaryView(parts: SummaryParts<T["summary"]>): T["summary"];
-  variationView(parts: VariationParts, row: VariationRow<T>, job: JobRow): T["variation"];
-
-  /** The files beside a job's WAV and peaks that go when the WAV goes. */
-  sideFiles?(audioPath: string, modelId: string): string[];
 }
 
 /** The types of one kind, named once so that the shared body needs one type parameter. */
 export interface KindTypes {
   table: VariationTable;
+  summary: Omit<GeneratedAudioProjectSummary, "initialUserPrompt">;
+  variation: GeneratedAudioVariationView;
+  related?: unknown;
+}
+
+export interface PromptedTypes extends KindTypes {
+  table: Exclude<VariationTable, typeof songVariations>;
   input: { prompt: string; modelId: string };
   recipe: Recipe;
   /** As it is read back from its row. */
   storedRecipe: object;
   summary: GeneratedAudioProjectSummary;
-  variation: GeneratedAudioVariationView;
 }
+
+/** A preparation job that has ended, inside the transaction that settles it. */
+export interface Settlement<T extends KindTypes = KindTypes> {
+  tx: Database;
+  preparation: InferenceJobOf<"qwen">;
+  variation: VariationRow<T>;
+}
+
+/** Without a `blockedByJobId` of its own, the job is released. */
+export type HeldJobChange = Partial<typeof inferenceJobs.$inferInsert>;
 
 /** What the shared body reads of a recipe. A kind without tempo and key leaves them out. */
 export interface Recipe {
@@ -72,7 +125,10 @@ export interface Recipe {
 }
 
 export type VariationTable =
-  typeof sampleVariations | typeof soundFxVariations | typeof toneVariations;
+  | typeof sampleVariations
+  | typeof soundFxVariations
+  | typeof toneVariations
+  | typeof songVariations;
 export type VariationRow<T extends KindTypes = KindTypes> = T["table"]["$inferSelect"];
 export type JobRow = typeof inferenceJobs.$inferSelect;
 
@@ -84,18 +140,17 @@ type RecipeColumns<Table> = Table extends VariationTable
   : never;
 
 /** The members that every summary has, in groups between which a kind puts its own. */
-export interface SummaryParts<Summary extends GeneratedAudioProjectSummary> {
-  head: Pick<
-    Summary,
-    | "id"
-    | "title"
-    | "initialUserPrompt"
-    | "officialVariationId"
-    | "latestVariationId"
-    | "previewVariation"
+export interface SummaryParts<T extends KindTypes> {
+  head: Omit<
+    T["summary"],
+    "tempoBpm" | "previewPrompt" | "status" | "variationCount" | "tags" | "createdAt" | "updatedAt"
   >;
-  /** Of the previewed variation. */
+  /** The kind's `summaryColumns`. */
+  previewed: Partial<VariationRow<T>> | null;
+  /** Of the previewed variation's job. */
   tempoBpm: number | null;
+  /** Unlike the status in `state`, it never counts a job that waits at its provider as running. */
+  storedStatus: GeneratedAudioProjectSummary["status"];
   state: Pick<GeneratedAudioProjectSummary, "status" | "variationCount">;
   tags: GeneratedAudioTagRef[];
   timestamps: Pick<GeneratedAudioProjectSummary, "createdAt" | "updatedAt">;

@@ -1,4 +1,5 @@
 import { MAX_PROJECT_TAGS } from "../../shared/generated-audio";
+import type { PromptedKind, Recipe } from "./kind";
 
 // What the kinds' system prompts for the language model have in common.
 
@@ -10,6 +11,12 @@ export const MUSICAL_TITLE_RULE =
 
 export const CLOSING_RULE =
   "Keep the prompt under 60 words, and never mention AI, models, or that anything was rewritten.";
+
+/** What the language model is told before it is given the user's prompt. */
+export async function describePreparation(kind: PromptedKind, prompt: string, recipe?: Recipe) {
+  const currentTags = kind.tags && preparationTagVocabulary(await kind.tags.listNames(), prompt);
+  return { system: kind.preparation.systemPrompt(currentTags ?? [], recipe), currentTags };
+}
 
 /** `vocabularyName` is how the sentence that carries the tags calls them. */
 export function tagRules(vocabularyName: string, currentTags: readonly string[]) {

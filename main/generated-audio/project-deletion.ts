@@ -42,7 +42,9 @@ function deleteLocked(kind: GeneratedAudioKind, request: Scope, lockedPaths: str
       const { scope, outputs } = await planDeletion(kind, tx, request);
       if (!outputs.every(({ audioPath }) => lockedPaths.includes(audioPath))) return false;
       moveAside(outputs.map(({ files }) => files));
+      const removeOrphans = await kind.planOrphanRemoval?.(tx, inScope(kind, scope));
       await deleteRows(kind, tx, scope);
+      await removeOrphans?.(moveAside);
       return true;
     }),
   );
@@ -103,7 +105,7 @@ function isIrregular(path: string) {
   return unlessAbsent(() => lstatSync(path))?.isFile() === false;
 }
 
-function notRegularError({ noun, ProjectError }: KindTexts) {
-  const message = `Stored ${noun} audio artifacts must be regular files.`;
+function notRegularError({ noun, storedArtifacts, ProjectError }: KindTexts) {
+  const message = `Stored ${storedArtifacts ?? `${noun} audio artifacts`} must be regular files.`;
   return new ProjectError(409, message, "invalid_audio_artifact");
 }

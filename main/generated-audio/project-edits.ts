@@ -30,7 +30,12 @@ export async function renameProject<T extends KindTypes>(
   const { projects, texts } = kind;
   const renamed = await getDb()
     .update(projects)
-    .set({ title: normalizeTitle(texts, title), titleSource: "manual", updatedAt: NOW })
+    .set({
+      title: normalizeTitle(texts, title),
+      titleSource: "manual",
+      ...kind.renameColumns,
+      updatedAt: NOW,
+    })
     .where(eq(projects.id, projectId))
     .returning({ id: projects.id });
   if (renamed.length === 0) throw projectNotFound(texts);
@@ -68,12 +73,13 @@ export async function promoteOfficialVariation<T extends KindTypes>(
 /** Makes the writers of one project take turns until the transaction ends. */
 export async function lockProject(kind: GeneratedAudioKind, db: Database, projectId: string) {
   const { projects } = kind;
-  const found = await db
-    .select({ id: projects.id })
+  const [project] = await db
+    .select({ title: projects.title, titleSource: projects.titleSource })
     .from(projects)
     .where(eq(projects.id, projectId))
     .for("update");
-  if (found.length === 0) throw projectNotFound(kind.texts);
+  if (!project) throw projectNotFound(kind.texts);
+  return project;
 }
 
 /** Moves the project to the top of its library. */

@@ -7,10 +7,10 @@ import type {
   VariationAudio,
 } from "../../shared/kinds/generated-audio-views";
 import { getDb } from "../db/database";
-import { inferenceJobs as jobs, type ProjectTable } from "../db/schema";
+import { inferenceJobs as jobs } from "../db/schema";
 import { isAudioJob } from "../inference/jobs/job-rows";
 import { toPublicInferenceError } from "../inference/jobs/public-job";
-import type { GeneratedAudioKind, JobRow, KindTypes, VariationRow } from "./kind";
+import type { GeneratedAudioKind, JobRow, KindTypes, SummaryParts, VariationRow } from "./kind";
 import type { TagService } from "./tags";
 import { isCompletedAudioJob, isPreparationJob, ofLatestJob } from "./variation-jobs";
 
@@ -41,6 +41,7 @@ export async function getProject<T extends KindTypes>(
     completedJobId: preview?.completedJobId ?? null,
     tempoBpm: preview?.job.tempoBpm ?? recipeTempo(preview?.row),
     status: variations.at(-1)?.status ?? null,
+    storedStatus: takes.at(-1)?.job.status,
     variationCount: variations.length,
   });
   return { ...summary, variations };
@@ -56,7 +57,7 @@ export async function listProjects<T extends KindTypes>(
 }
 
 interface SummaryFacts {
-  project: ProjectTable["$inferSelect"];
+  project: GeneratedAudioKind["projects"]["$inferSelect"];
   tags: GeneratedAudioTagRef[] | null;
   officialVariationId: string | null;
   latestVariationId: string | null;
@@ -64,6 +65,8 @@ interface SummaryFacts {
   completedJobId: string | null;
   tempoBpm: number | null;
   status: InferenceJobStatus | null;
+  /** Where it may differ from `status`. */
+  storedStatus?: InferenceJobStatus;
   variationCount: number | null;
 }
 
@@ -97,7 +100,14 @@ function selectTakes(kind: GeneratedAudioKind, projectId: string) {
     .select({
       row: variations,
       job: jobs,
-      preparation: ofLatestJob(kind, preparation, variations.id, isPreparationJob),
+      preparation: ofLatestJob(
+        kind,
+        preparation,
+        variations.id,
+        isPreparationJob,
+        kind.preparationOrder,
+      ),
+      related: kind.related ?? sql`null`,
       completedJobId: ofLatestJob(kind, jobs.id, variations.id, isCompletedAudioJob),
     })
     .from(variations)
@@ -125,6 +135,7 @@ function selectSummaries(kind: GeneratedAudioKind, ids?: string[]) {
     .groupBy(variations.projectId)
     .as("takes");
   const columns = getTableColumns(variations);
+  const { summaryColumns = [] } = kind;
   return getDb()
     .select({
       project: projects,
@@ -138,11 +149,11 @@ function selectSummaries(kind: GeneratedAudioKind, ids?: string[]) {
         sourceFrameCount: variations.sourceFrameCount,
         trimStartFrame: variations.trimStartFrame,
         trimEndFrame: variations.trimEndFrame,
-        ...pick(columns, kind.previewColumns),
+        ...pick(columns, [...kind.previewColumns, ...summaryColumns]),
       },
       completedJobId: ofLatestJob(kind, jobs.id, variations.id, isCompletedAudioJob),
       tempoBpm:
-        "tempoBpm" in columns
+        "tempoBpm" in columns && !summaryColumns.includes("tempoBpm")
           ? ofLatestJob(kind, jobs.tempoBpm, variations.id, isAudioJob)
           : sql<null>`null`,
       status: ofLatestJob(kind, jobs.status, takes.latestId, isAudioJob),
@@ -173,11 +184,13 @@ function summaryView<T extends KindTypes>(kind: GeneratedAudioKind<T>, facts: Su
     head: {
       id: project.id,
       title: project.title,
-      initialUserPrompt: project.initialUserPrompt,
+      ...pick(project, kind.projectColumns),
       officialVariationId: facts.officialVariationId,
       latestVariationId: facts.latestVariationId,
       previewVariation,
-    },
+    } as SummaryParts<T>["head"],
+    previewed: preview as SummaryParts<T>["previewed"],
+    storedStatus: facts.storedStatus ?? facts.status ?? "empty",
     tempoBpm: facts.tempoBpm,
     state: { status: facts.status ?? "empty", variationCount: facts.variationCount ?? 0 },
     tags: facts.tags ?? [],
@@ -187,7 +200,7 @@ function summaryView<T extends KindTypes>(kind: GeneratedAudioKind<T>, facts: Su
 
 function variationView<T extends KindTypes>(
   kind: GeneratedAudioKind<T>,
-  { row, job, preparation }: Take,
+  { row, job, preparation, related }: Take,
 ) {
   const reportedSeed = isRecord(job.result) ? job.result.seed : null;
   const parts = {
@@ -210,7 +223,7 @@ function variationView<T extends KindTypes>(
     seeds: { seed: job.seed, resolvedSeed: typeof reportedSeed === "number" ? reportedSeed : null },
     outcome: { error: toPublicInferenceError(job), ...timestampsView(row) },
   };
-  return kind.variationView(parts, row, job);
+  return kind.variationView(parts, row, job, related);
 }
 
 /** A request that Stability has accepted is being worked on, although its job waits in our queue. */

@@ -15,8 +15,9 @@ export function validatedOutputPath(
   { id: kindId, texts }: GeneratedAudioKind,
   { id, modelId, outputPath }: { id: string; modelId: string; outputPath: string },
 ) {
+  const { storedAudio = `${texts.noun} audio` } = texts;
   const refusal = (code: string, reason: string) =>
-    new texts.ProjectError(409, `Stored ${texts.noun} audio ${reason}.`, code);
+    new texts.ProjectError(409, `Stored ${storedAudio} ${reason}.`, code);
   const mismatch = () => refusal("invalid_audio_identity", "does not match its generation");
   const unsafe = () => refusal("unsafe_audio_path", "path is invalid");
 

@@ -43,11 +43,12 @@ export function ofLatestJob<Value>(
   value: SQLWrapper & { _: { data: Value } | { type: Value } },
   variationId: SQLWrapper,
   filter: SQL | undefined,
+  order = LATEST_ATTEMPT_FIRST,
 ) {
   const latest = sql`
     select ${value} from ${jobs}
     where ${and(eq(ownerColumn(kind), variationId), filter)}
-    order by ${sql.join(LATEST_ATTEMPT_FIRST, sql`, `)} limit 1`;
+    order by ${sql.join(order, sql`, `)} limit 1`;
   return sql<Value | null>`(${latest})`;
 }
 

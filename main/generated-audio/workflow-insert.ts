@@ -5,7 +5,7 @@ import type { LyriaGenerationSettings } from "../../shared/lyria";
 import { getDb } from "../db/database";
 import type { NewInferenceJob } from "../inference/jobs/inference-job";
 import { insertInferenceJobWithExecutor } from "../inference/jobs/job-store";
-import type { GeneratedAudioKind, Recipe, VariationTable } from "./kind";
+import type { GeneratedAudioKind, PromptedKind, Recipe, VariationTable } from "./kind";
 import { lockProject, touchProject } from "./project-edits";
 import type { NormalizedTagName } from "./tags";
 import { hasActiveJob, inScope } from "./variation-jobs";
@@ -28,20 +28,50 @@ export interface WorkflowInsert<KindRecipe = Recipe> {
   generationJob: NewInferenceJob;
 }
 
+export function insertWorkflow(kind: PromptedKind, workflow: WorkflowInsert) {
+  const { userPrompt, fallbackPrompt, compiledPrompt } = workflow;
+  return insertVariation(kind, {
+    ...workflow,
+    newProject: {
+      title: workflow.projectTitle,
+      titleSource: workflow.projectTitleSource ?? "default",
+      initialUserPrompt: workflow.initialUserPrompt,
+    },
+    describe: () => ({
+      columns: {
+        ...kind.recipeToColumns(workflow.recipe, workflow.lyrics),
+        userPrompt,
+        fallbackPrompt,
+        compiledPrompt,
+      },
+      generationJob: workflow.generationJob,
+    }),
+  });
+}
+
+type Without<Row, Column extends string> = Row extends unknown ? Omit<Row, Column> : never;
+
+interface VariationInsert
+  extends Pick<WorkflowInsert, "projectId" | "variationId" | "tags" | "preparationJob"> {
+  newProject: Without<GeneratedAudioKind["projects"]["$inferInsert"], "id">;
+  /** Is told how the project is called while nobody can rename it. */
+  describe(project: { title: string; titleSource: string }): {
+    columns: Without<VariationTable["$inferInsert"], "id" | "projectId" | "ordinal">;
+    generationJob: NewInferenceJob;
+  };
+}
+
 /** Stores a variation with its jobs, in a new project or in one that is at rest: all or nothing. */
-export async function insertWorkflow(kind: GeneratedAudioKind, workflow: WorkflowInsert) {
+export async function insertVariation(kind: GeneratedAudioKind, insert: VariationInsert) {
   const { projects, variations } = kind;
-  const { projectId = randomUUID(), variationId } = workflow;
+  const { projectId = randomUUID(), variationId } = insert;
+  // The compiler can't see that tables and columns are those of one and the same kind.
   await getDb().transaction(async (tx) => {
-    if (workflow.projectId === undefined) {
-      await tx.insert(projects).values({
-        id: projectId,
-        title: workflow.projectTitle,
-        titleSource: workflow.projectTitleSource ?? "default",
-        initialUserPrompt: workflow.initialUserPrompt,
-      });
-    } else {
-      await lockProject(kind, tx, projectId);
+    if (insert.projectId === undefined) {
+      await tx.insert(projects as PgTable).values({ id: projectId, ...insert.newProject });
+    }
+    const project = await lockProject(kind, tx, projectId);
+    if (insert.projectId !== undefined) {
       if (await hasActiveJob(kind, { projectId }, tx)) {
         const message = "Stop the active variation before generating another.";
         throw new kind.texts.ProjectError(409, message, "variation_workflow_active");
@@ -53,21 +83,15 @@ export async function insertWorkflow(kind: GeneratedAudioKind, workflow: Workflo
       .select({ ordinal: max(variations.ordinal) })
       .from(variations)
       .where(inScope(kind, { projectId }));
-    const row: VariationTable["$inferInsert"] = {
-      ...kind.recipeToColumns(workflow.recipe, workflow.lyrics),
-      id: variationId,
-      projectId,
-      ordinal: (highest?.ordinal ?? 0) + 1,
-      userPrompt: workflow.userPrompt,
-      fallbackPrompt: workflow.fallbackPrompt,
-      compiledPrompt: workflow.compiledPrompt,
-    };
-    // The compiler can't see that table and columns are those of one and the same kind.
-    await tx.insert(variations as PgTable).values(row);
+    const ordinal = (highest?.ordinal ?? 0) + 1;
+    const { columns, generationJob } = insert.describe(project);
+    await tx
+      .insert(variations as PgTable)
+      .values({ ...columns, id: variationId, projectId, ordinal });
     // The preparation job first: the generation job names it as the one that it waits for.
-    if (workflow.preparationJob) await insertInferenceJobWithExecutor(tx, workflow.preparationJob);
-    await insertInferenceJobWithExecutor(tx, workflow.generationJob);
-    await kind.tags?.link(tx, projectId, workflow.tags ?? []);
+    if (insert.preparationJob) await insertInferenceJobWithExecutor(tx, insert.preparationJob);
+    await insertInferenceJobWithExecutor(tx, generationJob);
+    await kind.tags?.link(tx, projectId, insert.tags ?? []);
   });
   return { projectId, variationId };
 }

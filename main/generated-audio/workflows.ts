@@ -25,8 +25,8 @@ import { retryInferenceJobAsNew } from "../inference/retry";
 import { stableAudioSeed } from "../inference/stable-audio-parameters";
 import { assertMcpGenerationAllowed } from "../services/mcp-preferences";
 import type { McpRequestIdentity } from "../services/mcp-request-deduplication";
-import type { GeneratedAudioKind, KindTypes, Recipe } from "./kind";
-import { preparationTagVocabulary } from "./preparation-prompt";
+import type { GeneratedAudioKind, PromptedKind, PromptedTypes, Recipe } from "./kind";
+import { describePreparation } from "./preparation-prompt";
 import { getProject, type ProjectView } from "./project-views";
 import { normalizePrompt, type Unchecked } from "./recipe-fields";
 import type { NormalizedTagName } from "./tags";
@@ -35,7 +35,7 @@ import { insertWorkflow } from "./workflow-insert";
 
 // Starting, retrying and stopping the work on a variation: where the kinds call the engine.
 
-export interface WorkflowStartInput<Input = KindTypes["input"]> {
+export interface WorkflowStartInput<Input = PromptedTypes["input"]> {
   /** The project that gets a further variation; absent for a new project. */
   projectId?: string;
   workflow: Unchecked<Input>;
@@ -48,8 +48,8 @@ export interface McpWorkflowRequest extends McpRequestIdentity {
 }
 
 /** Stores a request as a variation with its jobs, and answers as soon as they are queued. */
-export async function startWorkflow<T extends KindTypes>(
-  kind: GeneratedAudioKind<T>,
+export async function startWorkflow<T extends PromptedTypes>(
+  kind: PromptedKind<T>,
   input: WorkflowStartInput<T["input"]>,
 ): Promise<AcceptedVariation<ProjectView<T>>> {
   const { projectId, variationId } = await submitWorkflow(kind, input);
@@ -87,16 +87,6 @@ export async function cancelVariation(
   for (const jobId of jobIds) await cancelInferenceJob(jobId, { allowProjectWorkflow: true });
 }
 
-/** What the language model is told before it is given the user's prompt. */
-export async function describePreparation(
-  kind: GeneratedAudioKind,
-  prompt: string,
-  recipe?: Recipe,
-) {
-  const currentTags = kind.tags && preparationTagVocabulary(await kind.tags.listNames(), prompt);
-  return { system: kind.preparation.systemPrompt(currentTags ?? [], recipe), currentTags };
-}
-
 const FIXED_SETTINGS = {
   steps: 8,
   cfg: 1,
@@ -107,7 +97,7 @@ const FIXED_SETTINGS = {
 } satisfies Partial<StableAudioJobRequest>;
 
 async function submitWorkflow(
-  kind: GeneratedAudioKind,
+  kind: PromptedKind,
   { projectId, workflow, mcp }: WorkflowStartInput,
 ) {
   if (mcp) await assertMcpGenerationAllowed(String(workflow.modelId));
@@ -163,7 +153,7 @@ async function submitWorkflow(
 
 /** Nothing when no language model is installed: the audio is then made from the user's own words. */
 async function newPreparationJob(
-  kind: GeneratedAudioKind,
+  kind: PromptedKind,
   variationId: string,
   prompt: string,
   recipe: Recipe,

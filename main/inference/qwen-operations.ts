@@ -1,16 +1,17 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { InvalidRequestError } from "../../shared/errors";
-import { QWEN_OPERATIONS } from "../../shared/inference";
+import { isOneOf } from "../../shared/guards";
+import { QWEN_OPERATIONS, type QwenOperation } from "../../shared/inference";
 import { type PromptAssistModel, promptAssistModelById } from "../../shared/prompt-assist-model";
 import { isModelInstalled, modelRevisionRootAbs } from "../models/store/store";
 import { openEngine } from "./generate-service";
-import type { QwenJobInput } from "./submission";
+import type { TextOperationSettings } from "./registered-kind";
 
 /** What a named operation decides for its job, given the user's prompt. */
 type OperationSettings = (
   prompt: string,
-) => Promise<Pick<QwenJobInput, "operation" | "system" | "currentTags" | "maxTokens">>;
+) => Promise<TextOperationSettings & { operation: QwenOperation }>;
 
 export function requireQwenModel(modelId: string): PromptAssistModel {
   const model = promptAssistModelById(modelId);
@@ -29,11 +30,11 @@ export function requireQwenOperation(name: string): OperationSettings {
   if (name === "prompt-enhancement") {
     return async () => ({ operation: name, system: enhanceSystemPrompt(), maxTokens: 256 });
   }
-  for (const owner of openEngine().kinds) {
-    const operation = `${owner.kind}-preparation` as const;
-    if (name === operation) {
-      return async (prompt) => ({ operation, ...(await owner.describePreparation(prompt)) });
-    }
+  if (isOneOf(name, QWEN_OPERATIONS)) {
+    const settingsFor = openEngine()
+      .kinds.map((kind) => kind.textOperations[name])
+      .find(Boolean);
+    if (settingsFor) return async (prompt) => ({ operation: name, ...(await settingsFor(prompt)) });
   }
   throw new InvalidRequestError(`operation must be ${QWEN_OPERATIONS.join(", ")}, or null`);
 }

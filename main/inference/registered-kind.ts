@@ -1,4 +1,5 @@
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
+import type { QwenOperation } from "../../shared/inference";
 import type { WaveMetadata } from "./artifacts/wave-files";
 import type { JobResult } from "./jobs/inference-job";
 
@@ -15,8 +16,24 @@ export interface RegisteredKind {
   reconcileJob(jobId: string): Promise<unknown>;
   /** The same for everything that is due. Runs before every claim; one bad job must not fail it. */
   reconcileAll(): Promise<unknown>;
-  /** What the language model is told when this kind's preparation is asked for without a project. */
-  describePreparation(prompt: string): Promise<{ system: string; currentTags: string[] | null }>;
+  /** The kind's operations of the language model, as they are asked for without a project. */
+  textOperations: {
+    [Operation in QwenOperation]?: (prompt: string) => Promise<TextOperationSettings>;
+  };
+  /** For a kind whose jobs may follow a sound. Jobs know it by id only: the library may move. */
+  audioInputs?: {
+    /** Where the sound lies now. Refuses when its row or its file is gone. */
+    requirePath(id: string): Promise<string>;
+    /** Settles what the last run left behind. */
+    recover(): Promise<void>;
+  };
+}
+
+export interface TextOperationSettings {
+  system: string;
+  currentTags?: string[] | null;
+  maxTokens?: number;
+  temperature?: number;
 }
 
 export interface StableAudioJobFinalization {

@@ -8,6 +8,7 @@ import { onboardingRouter } from "./onboarding";
 import { playlistsRouter } from "./playlists";
 import { samplesRouter } from "./samples";
 import { settingsRouter } from "./settings";
+import { songsRouter } from "./songs";
 import { soundFxRouter } from "./sound-fx";
 import { systemRouter } from "./system";
 import { tagsRouter } from "./tags";
@@ -30,6 +31,7 @@ export function apiRouters(
     "/api/samples": samplesRouter,
     "/api/sound-fx": soundFxRouter,
     "/api/tones": tonesRouter,
+    "/api/songs": songsRouter,
     "/api/playlists": playlistsRouter,
     "/api/inference": inferenceRouter,
     "/api/system": systemRouter,

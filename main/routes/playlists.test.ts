@@ -4,7 +4,7 @@ import { beforeEach, expect, it } from "vitest";
 import type { Playlist, PlaylistAudio } from "../../shared/playlists";
 import { getDb } from "../db/database";
 import { useTestDatabase } from "../db/testing/test-database";
-import type { GeneratedAudioKind } from "../generated-audio/kind";
+import type { PromptedKind } from "../generated-audio/kind";
 import { SAMPLE_KIND } from "../generated-audio/samples/sample-projects";
 import {
   changeJob,
@@ -31,7 +31,7 @@ const save = ({ id }: Playlist, revision: number, trackIds: string[]) =>
 const read = async ({ id }: Playlist): Promise<Playlist> => (await api.get(`/${id}`)).body.playlist;
 const idsOf = ({ tracks }: Playlist) => tracks.map((track) => track.id);
 
-async function titled(title: string, kind: GeneratedAudioKind = SAMPLE_KIND) {
+async function titled(title: string, kind: PromptedKind = SAMPLE_KIND) {
   const take = await finishedTake(kind);
   await getDb().update(kind.projects).set({ title }).where(eq(kind.projects.id, take.projectId));
   return take;

@@ -7,10 +7,15 @@ import type {
   GeneratedAudioVariationView,
 } from "./generated-audio-views";
 import type { SongModelId } from "./song-models";
+import type {
+  SongFieldSource,
+  SongLengthId,
+  SongTempoChoice,
+  SongTempoId,
+  StoredSongRecipe,
+} from "./song-recipes";
 
 // Songs as they cross the API.
-
-export type SongTempoId = "slow" | "medium" | "fast" | "very-fast";
 
 export interface SongRequest extends Partial<LyriaGenerationSettings> {
   mode: GenerationMode;
@@ -20,31 +25,15 @@ export interface SongRequest extends Partial<LyriaGenerationSettings> {
   [field: string]: unknown;
 }
 
-export interface SongRecipe extends LyriaGenerationSettings {
-  mode: GenerationMode;
-  catalogVersion: string;
-  format: string | null;
-  genre: string | null;
-  subgenre: string | null;
-  style: string | null;
-  mood: string | null;
-  tempoChoice: SongTempoId | null;
-  tempoBpm: number | null;
-  musicalKey: MusicalKey | null;
-  instruments: string[];
-  effects: string[];
-  production: string | null;
-  recordingMedium: string | null;
-  durationSeconds: number | null;
-  seed: number | null;
-}
-
-export interface SongVariationView extends GeneratedAudioVariationView {
+export interface SongVariationView extends GeneratedAudioVariationView, LyriaGenerationSettings {
   songProjectId: string;
-  userPrompt: string | null;
+  /** The direction: the user's own, until the language model has written a fuller one. */
+  userPrompt: string;
+  generatedText: string | null;
   tempoBpm: number | null;
-  musicalKey: MusicalKey | null;
-  recipe: SongRecipe;
+  musicalKey: MusicalKey;
+  recipe: StoredSongRecipe;
+  audioInput: { id: string; displayName: string; strength: number; durationSeconds: number } | null;
 }
 
 export interface SongPreviewVariation extends GeneratedAudioPreviewVariation {
@@ -54,7 +43,10 @@ export interface SongPreviewVariation extends GeneratedAudioPreviewVariation {
 
 export interface SongProjectSummary
   extends Omit<GeneratedAudioProjectSummary<SongPreviewVariation>, "initialUserPrompt"> {
-  previewPrompt?: string | null;
+  titleSource: SongFieldSource;
+  /** Whether the language model may still name the song. */
+  qwenFillTitle: boolean;
+  previewPrompt: string | null;
   tempoBpm: number | null;
 }
 
@@ -72,7 +64,7 @@ export interface SongOptionsView {
   })[];
   styles: Choice[];
   moods: Choice[];
-  tempos: Choice<SongTempoId | "surprise">[];
+  tempos: Choice<SongTempoChoice>[];
   musicalKeys: Choice<MusicalKey>[];
-  lengths: (Choice & { seconds: number })[];
+  lengths: (Choice<SongLengthId> & { seconds: number })[];
 }

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { copyFileSync, writeFileSync } from "node:fs";
 import { app } from "#desktop";
 import { closeDatabase, initDatabase } from "../../main/db/database";
-import type { GeneratedAudioKind } from "../../main/generated-audio/kind";
+import type { PromptedKind } from "../../main/generated-audio/kind";
 import { updateVariationTrim } from "../../main/generated-audio/project-edits";
 import { SAMPLE_KIND } from "../../main/generated-audio/samples/sample-projects";
 import { SOUND_FX_KIND } from "../../main/generated-audio/sound-fx/sound-fx-projects";
@@ -72,7 +72,7 @@ export function sine(frequencyHz: number, time: number) {
 
 async function plant(seed: Seed, peaksOf: Map<Buffer, string>) {
   const { title, kind: kindId = "sample", audio, trimSeconds } = seed;
-  const kind: GeneratedAudioKind = KINDS[kindId];
+  const kind: PromptedKind = KINDS[kindId];
   const request = { ...REQUESTS[kindId], ...seed.request };
   const { prompt, modelId } = request;
   const variationId = randomUUID();

@@ -2,6 +2,7 @@ import type { TolmiraProjectDetail } from "../../../shared/kinds/project-detail"
 import type { GeneratedAudioKind, KindTypes } from "../../generated-audio/kind";
 import { listProjects } from "../../generated-audio/project-views";
 import { SAMPLE_KIND } from "../../generated-audio/samples/sample-projects";
+import { SONG_KIND } from "../../generated-audio/songs/song-projects";
 import { SOUND_FX_KIND } from "../../generated-audio/sound-fx/sound-fx-projects";
 import { TONE_KIND } from "../../generated-audio/tones/tone-projects";
 import { membershipIds } from "./memberships";
@@ -10,13 +11,13 @@ import { mapProject, projectRow } from "./project-rows";
 
 export async function getTolmiraProject(projectId: unknown): Promise<TolmiraProjectDetail> {
   const row = await projectRow(parseTolmiraProjectId(projectId));
-  const [samples, soundFx, tones] = await Promise.all([
+  const [songs, samples, soundFx, tones] = await Promise.all([
+    memberSummaries(row.id, SONG_KIND),
     memberSummaries(row.id, SAMPLE_KIND),
     memberSummaries(row.id, SOUND_FX_KIND),
     memberSummaries(row.id, TONE_KIND),
   ]);
-  // No song can be made in this version.
-  return { ...mapProject(row), songs: [], samples, soundFx, tones };
+  return { ...mapProject(row), songs, samples, soundFx, tones };
 }
 
 /** An item that is deleted between the two reads is left out. */

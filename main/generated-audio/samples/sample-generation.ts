@@ -9,7 +9,6 @@ import {
   type SampleRecipe,
   type SampleWorkflowInput,
 } from "../../../shared/kinds/generated-audio-recipes";
-import type { LyriaGenerationSettings } from "../../../shared/lyria";
 import { compilePrompt, PLAYBACK_LABELS } from "../compiled-prompt";
 import { musicalSections, resolveMusic } from "../musical-direction";
 import { generationMode, normalizePrompt, playbackIntent, type Unchecked } from "../recipe-fields";
@@ -52,10 +51,4 @@ export function compileSamplePrompt(
 
 export function sampleGenerationType(value: unknown) {
   return memberOf("type", value, SAMPLE_GENERATION_TYPES, "must be music or instrument");
-}
-
-/** The settings as a row has them: what is stored is not judged again. */
-export function lyriaSettingsOf(row: LyriaGenerationSettings): LyriaGenerationSettings {
-  const { targetDurationSeconds, vocalArrangement, lyricsMode, lyricsText } = row;
-  return { targetDurationSeconds, vocalArrangement, lyricsMode, lyricsText };
 }

@@ -15,6 +15,7 @@ import { isLyriaModelId, parseLyriaGenerationSettings } from "../../../shared/ly
 import { MUSICAL_KEYS } from "../../../shared/musical-keys";
 import { samplePresets } from "../../db/schema";
 import { generatedAudioOwner } from "../generated-audio-owner";
+import { lyriaSettingsOf } from "../lyria-takes";
 import { musicColumns, musicFromRow } from "../presets/draft-columns";
 import {
   advancedTexts,
@@ -26,7 +27,6 @@ import {
   playbackIntentValue,
 } from "../presets/draft-fields";
 import { createPresetStore } from "../presets/generated-audio-presets";
-import { lyriaSettingsOf } from "./sample-generation";
 
 const LABEL = generatedAudioOwner("sample").label;
 const FIELDS = [

@@ -7,31 +7,35 @@ import type {
   SampleProjectSummary,
   SampleVariationView,
 } from "../../../shared/kinds/generated-audio-views";
-import { isLyriaModelId, LYRIA_CLIP_MODEL_ID } from "../../../shared/lyria";
+import { isLyriaModelId } from "../../../shared/lyria";
 import type { sampleVariations } from "../../db/schema";
 import { submitFiniteWork } from "../../inference/admission";
 import { BackendUnavailableError } from "../../inference/inference-errors";
 import { JOB_OWNERS } from "../../inference/jobs/job-owners";
-import type { GeneratedAudioKind } from "../kind";
+import type { PromptedKind } from "../kind";
+import {
+  lyriaColumns,
+  lyriaPromptAndLength,
+  lyriaSettingsOf,
+  lyriaSideFiles,
+} from "../lyria-takes";
 import { musicalDirectionOf } from "../musical-direction";
 import { getProject } from "../project-views";
+import { promptedKind } from "../prompted-kind";
 import { sampleTags } from "../tags";
 import { startWorkflow, type WorkflowStartInput } from "../workflows";
-import { compileSamplePrompt, lyriaSettingsOf, resolveSampleRecipe } from "./sample-generation";
+import { compileSamplePrompt, resolveSampleRecipe } from "./sample-generation";
 import { samplePreparationSystemPrompt } from "./sample-preparation";
 import { SAMPLE_TEXTS } from "./sample-texts";
 
-const LYRIA_CLIP_SECONDS = 30;
-const LYRIA_SIDE_FILE_ENDINGS = [".partial", ".received", ".received.partial"];
-
-export const SAMPLE_KIND: GeneratedAudioKind<{
+export const SAMPLE_KIND: PromptedKind<{
   table: typeof sampleVariations;
   input: SampleWorkflowInput;
   recipe: SampleRecipe;
   storedRecipe: StoredSampleRecipe;
   summary: SampleProjectSummary;
   variation: SampleVariationView;
-}> = {
+}> = promptedKind({
   id: "sample",
   ...JOB_OWNERS.sample,
   texts: SAMPLE_TEXTS,
@@ -44,10 +48,7 @@ export const SAMPLE_KIND: GeneratedAudioKind<{
     generationType: type,
     ...sameName,
     ...lyrics,
-    ...(isLyriaModelId(sameName.modelId) && {
-      durationSeconds: sameName.modelId === LYRIA_CLIP_MODEL_ID ? LYRIA_CLIP_SECONDS : null,
-      seed: null,
-    }),
+    ...lyriaColumns(sameName.modelId),
   }),
   recipeFromRow,
 
@@ -68,8 +69,7 @@ export const SAMPLE_KIND: GeneratedAudioKind<{
     id: row.id,
     sampleProjectId: row.projectId,
     ...state,
-    // A Lyria job's own prompt has the lyrics in it, and Lyria chooses the length itself.
-    ...(isLyriaModelId(row.modelId) && { prompt: row.compiledPrompt, seconds: lengthSeconds(row) }),
+    ...lyriaPromptAndLength(row),
     ...lyriaSettingsOf(row),
     generatedText: job.generatedText,
     tempoBpm: job.tempoBpm ?? row.tempoBpm,
@@ -79,11 +79,8 @@ export const SAMPLE_KIND: GeneratedAudioKind<{
     ...outcome,
   }),
 
-  sideFiles: (audioPath, modelId) =>
-    isLyriaModelId(modelId)
-      ? LYRIA_SIDE_FILE_ENDINGS.map((ending) => audioPath.replace(/\.wav$/, ending))
-      : [],
-};
+  sideFiles: lyriaSideFiles,
+});
 
 export const getSampleProject = (projectId: string) => getProject(SAMPLE_KIND, projectId);
 
@@ -107,10 +104,4 @@ function recipeFromRow(row: SampleRow): StoredSampleRecipe {
     playbackIntent: row.playbackIntent,
     ...lyriaSettingsOf(row),
   };
-}
-
-function lengthSeconds({ sourceFrameCount, sourceSampleRateHz, durationSeconds }: SampleRow) {
-  return sourceFrameCount && sourceSampleRateHz
-    ? sourceFrameCount / sourceSampleRateHz
-    : durationSeconds;
 }

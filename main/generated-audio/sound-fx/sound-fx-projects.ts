@@ -8,22 +8,23 @@ import type {
 } from "../../../shared/kinds/generated-audio-views";
 import type { soundFxVariations } from "../../db/schema";
 import { JOB_OWNERS } from "../../inference/jobs/job-owners";
-import type { GeneratedAudioKind } from "../kind";
+import type { PromptedKind } from "../kind";
 import { getProject } from "../project-views";
+import { promptedKind } from "../prompted-kind";
 import { soundFxTags } from "../tags";
 import { startWorkflow, type WorkflowStartInput } from "../workflows";
 import { compileSoundFxPrompt, resolveSoundFxRecipe } from "./sound-fx-generation";
 import { soundFxPreparationSystemPrompt } from "./sound-fx-preparation";
 import { SOUND_FX_TEXTS } from "./sound-fx-texts";
 
-export const SOUND_FX_KIND: GeneratedAudioKind<{
+export const SOUND_FX_KIND: PromptedKind<{
   table: typeof soundFxVariations;
   input: SoundFxWorkflowInput;
   recipe: SoundFxRecipe;
   storedRecipe: SoundFxRecipe;
   summary: SoundFxProjectSummary;
   variation: SoundFxVariationView;
-}> = {
+}> = promptedKind({
   id: "sound-fx",
   ...JOB_OWNERS["sound-fx"],
   texts: SOUND_FX_TEXTS,
@@ -57,7 +58,7 @@ export const SOUND_FX_KIND: GeneratedAudioKind<{
     soundFxRecipe: SOUND_FX_KIND.recipeFromRow(row),
     ...outcome,
   }),
-};
+});
 
 export const getSoundFxProject = (projectId: string) => getProject(SOUND_FX_KIND, projectId);
 

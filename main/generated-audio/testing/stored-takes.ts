@@ -9,7 +9,7 @@ import type { NewInferenceJob } from "../../inference/jobs/inference-job";
 import { ownerReference } from "../../inference/jobs/job-owners";
 import { newAudioJob } from "../../inference/testing/stored-jobs";
 import { waveBytes } from "../../inference/testing/wave-bytes";
-import type { GeneratedAudioKind } from "../kind";
+import type { GeneratedAudioKind, PromptedKind } from "../kind";
 import { getProject } from "../project-views";
 import { resolveSampleRecipe } from "../samples/sample-generation";
 import { SAMPLE_KIND } from "../samples/sample-projects";
@@ -21,7 +21,7 @@ import { REQUESTS, requestOf } from "./requests";
 
 // Variations in any state, put straight into the store.
 
-export const KINDS: GeneratedAudioKind[] = [SAMPLE_KIND, SOUND_FX_KIND, TONE_KIND];
+export const KINDS: PromptedKind[] = [SAMPLE_KIND, SOUND_FX_KIND, TONE_KIND];
 export const METADATA = { sampleRateHz: 44_100, channelCount: 2, frameCount: 4410 };
 
 export type JobColumns = Partial<typeof inferenceJobs.$inferInsert>;
@@ -35,7 +35,7 @@ interface TakeOptions {
 }
 
 /** A queued variation titled "Draft", in a new project unless one is given. */
-export async function storedTake(kind: GeneratedAudioKind, options: TakeOptions = {}) {
+export async function storedTake(kind: PromptedKind, options: TakeOptions = {}) {
   const request = requestOf(kind.id);
   const recipe = kind.resolveRecipe(request, 7);
   const variationId: string = randomUUID();
@@ -66,7 +66,7 @@ export async function storedTake(kind: GeneratedAudioKind, options: TakeOptions 
 }
 
 /** A variation with its WAV and peaks file. The first one of a project is official. */
-export async function finishedTake(kind: GeneratedAudioKind, projectId?: string) {
+export async function finishedTake(kind: PromptedKind, projectId?: string) {
   const take = await storedTake(kind, { projectId, job: { status: "running" } });
   writeFileSync(take.outputPath, waveBytes(METADATA.frameCount));
   writeFileSync(`${take.outputPath}.peaks.dat`, "peaks");
@@ -130,7 +130,7 @@ function promptColumns(userPrompt: string, compiledPrompt: string) {
   };
 }
 
-function newPreparationJob(kind: GeneratedAudioKind): NewInferenceJob {
+function newPreparationJob(kind: PromptedKind): NewInferenceJob {
   return {
     id: randomUUID(),
     kind: "qwen",

@@ -5,22 +5,23 @@ import type {
 } from "../../../shared/kinds/generated-audio-views";
 import type { toneVariations } from "../../db/schema";
 import { JOB_OWNERS } from "../../inference/jobs/job-owners";
-import type { GeneratedAudioKind } from "../kind";
+import type { PromptedKind } from "../kind";
 import { musicalDirectionOf } from "../musical-direction";
 import { getProject } from "../project-views";
+import { promptedKind } from "../prompted-kind";
 import { startWorkflow, type WorkflowStartInput } from "../workflows";
 import { compileTonePrompt, resolveToneRecipe } from "./tone-generation";
 import { tonePreparationSystemPrompt } from "./tone-preparation";
 import { TONE_TEXTS } from "./tone-texts";
 
-export const TONE_KIND: GeneratedAudioKind<{
+export const TONE_KIND: PromptedKind<{
   table: typeof toneVariations;
   input: ToneWorkflowInput;
   recipe: ToneRecipe;
   storedRecipe: ToneRecipe;
   summary: ToneProjectSummary;
   variation: ToneVariationView;
-}> = {
+}> = promptedKind({
   id: "tone",
   ...JOB_OWNERS.tone,
   texts: TONE_TEXTS,
@@ -68,7 +69,7 @@ export const TONE_KIND: GeneratedAudioKind<{
     toneRecipe: TONE_KIND.recipeFromRow(row),
     ...outcome,
   }),
-};
+});
 
 export const getToneProject = (projectId: string) => getProject(TONE_KIND, projectId);
 

@@ -1,0 +1,79 @@
+import { desc, sql } from "drizzle-orm";
+import { SONG_AUDIO_INPUT_SAMPLE_RATE_HZ } from "../../../shared/kinds/song-audio-inputs";
+import type { SongProjectSummary, SongVariationView } from "../../../shared/kinds/song-views";
+import { inferenceJobs as jobs, songAudioInputs, songVariations } from "../../db/schema";
+import { JOB_OWNERS } from "../../inference/jobs/job-owners";
+import type { GeneratedAudioKind } from "../kind";
+import { lyriaPromptAndLength, lyriaSettingsOf, lyriaSideFiles } from "../lyria-takes";
+import { getProject, listProjects } from "../project-views";
+import { recipeFromRow } from "./song-columns";
+import { SONG_TEXTS } from "./song-texts";
+
+export const SONG_KIND: GeneratedAudioKind<{
+  table: typeof songVariations;
+  summary: SongProjectSummary;
+  variation: SongVariationView;
+  related: { displayName: string; frameCount: number } | null;
+}> = {
+  id: "song",
+  ...JOB_OWNERS.song,
+  texts: SONG_TEXTS,
+  tags: null,
+
+  // Nothing queues a text job for a song yet.
+  decidePreparation: async () => ({}),
+  textOperations: {},
+  // A title job starts again at attempt 0, so the highest attempt is not the latest job.
+  preparationOrder: [
+    sql`exists (select from ${jobs} as held where held.blocked_by_job_id = ${jobs.id}) desc`,
+    desc(jobs.createdAt),
+    desc(jobs.attempt),
+    desc(jobs.id),
+  ],
+
+  projectColumns: ["titleSource", "qwenFillTitle"],
+  previewColumns: ["mood", "subgenre"],
+  summaryColumns: ["userPrompt", "tempoBpm"],
+  summaryView: ({ head, previewed, state, storedStatus, timestamps }) => ({
+    ...head,
+    previewPrompt: previewed?.userPrompt ?? null,
+    tempoBpm: previewed?.tempoBpm ?? null,
+    ...state,
+    status: storedStatus,
+    ...timestamps,
+  }),
+
+  related: sql`(
+    select json_build_object('displayName', input.display_name, 'frameCount', input.frame_count)
+    from ${songAudioInputs} as input where input.id = ${songVariations.audioInputId})`,
+  variationView: ({ state, seeds, outcome }, row, job, input) => ({
+    id: row.id,
+    songProjectId: row.projectId,
+    userPrompt: row.userPrompt,
+    ...state,
+    ...lyriaPromptAndLength(row),
+    ...lyriaSettingsOf(row),
+    generatedText: job.generatedText,
+    tempoBpm: job.tempoBpm,
+    musicalKey: row.musicalKey,
+    ...seeds,
+    recipe: recipeFromRow(row),
+    audioInput:
+      input && row.audioInputId !== null && row.audioInputStrength !== null
+        ? {
+            id: row.audioInputId,
+            displayName: input.displayName,
+            strength: row.audioInputStrength,
+            durationSeconds: input.frameCount / SONG_AUDIO_INPUT_SAMPLE_RATE_HZ,
+          }
+        : null,
+    ...outcome,
+  }),
+
+  renameColumns: { qwenFillTitle: false },
+  sideFiles: lyriaSideFiles,
+};
+
+export const getSongProject = (projectId: string) => getProject(SONG_KIND, projectId);
+
+export const listSongProjects = () => listProjects(SONG_KIND);
