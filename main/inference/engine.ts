@@ -34,6 +34,8 @@ export interface Engine extends Required<Omit<EngineOptions, "timing">> {
   dispatchPaused: boolean;
   dispatchPauseJobId: string | null;
   activeJobId: string | null;
+  /** The job under which we replaced the sidecar. Its end says nothing about the new one. */
+  restartedUnderJobId: string | null;
   /** The only way in which anybody reaches a job that is being executed or repaired. */
   cancellationRequests: Set<string>;
 }
@@ -53,6 +55,7 @@ export function createEngine({
     dispatchPaused: false,
     dispatchPauseJobId: null,
     activeJobId: null,
+    restartedUnderJobId: null,
     cancellationRequests: new Set(),
   };
 }

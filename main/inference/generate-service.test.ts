@@ -11,13 +11,14 @@ import type { EngineOptions } from "./engine";
 import {
   beginInferenceShutdown,
   getInferenceQueueStatus,
+  recoverInferenceQueue,
   shutdownInferenceService,
   verifyInferenceService,
   whenLibraryIsReady,
 } from "./generate-service";
 import { hasFiniteInferenceAdmissions } from "./inference-lease";
 import { listInferenceJobs, requireInferenceJob } from "./jobs/job-store";
-import { fail } from "./testing/fake-sidecar";
+import { fail, succeed } from "./testing/fake-sidecar";
 import { storedJob } from "./testing/stored-jobs";
 import {
   ended,
@@ -56,10 +57,24 @@ it("tries a pass again that has failed", async () => {
 describe("a paused queue", () => {
   async function pause() {
     const { running, waiting, finish } = await startRendering();
+    engine.sidecar.canStart = false;
     finish(fail("worker_stuck"));
     await ended(running);
+    await eventually(async () =>
+      expect(await notices()).toEqual([
+        { title: "Generation paused", message: expect.stringContaining("is unavailable") },
+      ]),
+    );
+    engine.sidecar.canStart = true;
     return waiting;
   }
+
+  it("goes on by itself when the sidecar can be started again", async () => {
+    const { waiting, finish } = await startRendering();
+    finish(fail("worker_stuck"));
+    expect((await ended(waiting)).status).toBe("completed");
+    expect(await notices()).toEqual([]);
+  });
 
   it("keeps its jobs, and refuses new ones, until the sidecar is verified", async () => {
     const waiting = await pause();
@@ -82,6 +97,52 @@ describe("a paused queue", () => {
     }
     expect(restart).toHaveBeenCalledOnce();
   });
+});
+
+describe("a forced restart", () => {
+  it("joins the start that a status request has begun", async () => {
+    await engine.start();
+    const restart = vi.spyOn(engine.sidecar, "retrySidecar");
+    const loaded = deferred();
+    const start = engine.sidecar.startSidecar.bind(engine.sidecar);
+    vi.spyOn(engine.sidecar, "startSidecar").mockImplementation(() => loaded.promise.then(start));
+    const answers = Promise.all([verifyInferenceService(), recoverInferenceQueue({ force: true })]);
+    setImmediate(loaded.resolve);
+    await answers;
+    expect(restart).not.toHaveBeenCalled();
+  });
+
+  it("leaves the new sidecar and the queue alone when the job that it ended fails", async () => {
+    await engine.start();
+    const held = engine.sidecar.holdNext();
+    const job = await generate();
+    await held.started;
+    await recoverInferenceQueue({ force: true });
+    vi.spyOn(engine.sidecar, "getSidecarJob").mockRejectedValue(new Error("Unknown job"));
+    expect((await ended(job)).status).toBe("interrupted");
+    expect(getInferenceQueueStatus().dispatchPaused).toBe(false);
+    expect(engine.sidecar.state).toBe("ready");
+  });
+});
+
+it("holds a job whose drive leaves before it is published, and makes it on its return", async () => {
+  const drive = removableDrive();
+  setSettings({ libraryStorageLocation: drive.base, activeLibraryStorageLocation: drive.base });
+  const { running, finish } = await startRendering();
+  finish(async (submission) => {
+    const end = await succeed()(submission);
+    drive.unplug();
+    return end;
+  });
+  await eventually(async () =>
+    expect(await notices()).toEqual([
+      { title: "Generation paused", message: expect.stringContaining("Reconnect the drive") },
+    ]),
+  );
+  expect(await statusOf(running)).toBe("queued");
+  drive.plugIn();
+  expect((await ended(running)).status).toBe("completed");
+  expect(generatedFiles(running)).toEqual([".wav", ".wav.peaks.dat"]);
 });
 
 describe("free space", () => {

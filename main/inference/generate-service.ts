@@ -23,6 +23,8 @@ interface Service {
   pump: Pump;
   lifetime: Lifetime;
   forcedRecovery?: Promise<SidecarHealth>;
+  /** Requests that are starting or verifying the sidecar, which must not be replaced under them. */
+  checks: Set<Promise<unknown>>;
 }
 
 let service: Service | null = null;
@@ -45,7 +47,8 @@ export async function initInferenceService(options: EngineOptions) {
     });
   }
 
-  service = { engine, pump: new Pump(engine), lifetime: new Lifetime() };
+  const pump = new Pump(engine, recoverInferenceQueue);
+  service = { engine, pump, lifetime: new Lifetime(), checks: new Set() };
   service.lifetime.add(onLibraryAvailable(schedulePump));
   engine.acceptingJobs = true;
   schedulePump();
@@ -103,9 +106,9 @@ export function getInferenceQueueStatus(): InferenceQueueStatus {
 export async function recoverInferenceQueue({ force = false } = {}): Promise<SidecarHealth> {
   const open = openService();
   const { sidecar } = open.engine;
-  if (!force) return resumeAfter(() => sidecar.startSidecar());
+  if (!force) return checkSidecar(() => resumeAfter(() => sidecar.startSidecar()));
   // Shared, or a second request would replace the sidecar under the job that the first released.
-  open.forcedRecovery ??= resumeAfter(() => sidecar.retrySidecar()).finally(() => {
+  open.forcedRecovery ??= resumeAfter(() => replaceSidecar(open)).finally(() => {
     open.forcedRecovery = undefined;
   });
   return open.forcedRecovery;
@@ -115,9 +118,11 @@ export async function recoverInferenceQueue({ force = false } = {}): Promise<Sid
 export async function verifyInferenceService(): Promise<SidecarHealth> {
   const { sidecar, dispatchPaused } = openEngine();
   if (dispatchPaused) return recoverInferenceQueue();
-  await assertSidecarMayStart();
-  await sidecar.startSidecar();
-  return sidecar.getVerifiedSidecarHealth();
+  return checkSidecar(async () => {
+    await assertSidecarMayStart();
+    await sidecar.startSidecar();
+    return sidecar.getVerifiedSidecarHealth();
+  });
 }
 
 /** For whatever adds work. Refuses before start-up has ended and once quitting has begun. */
@@ -133,6 +138,26 @@ export function startedEngine(): Engine {
 function openService() {
   if (service?.engine.acceptingJobs) return service;
   throw new InferenceServiceUnavailableError("Inference service is shutting down");
+}
+
+/** A forced recovery that is under way answers for the check. */
+async function checkSidecar(check: () => Promise<SidecarHealth>) {
+  const { forcedRecovery, checks } = openService();
+  if (forcedRecovery) return forcedRecovery;
+  const health = check();
+  checks.add(health);
+  return health.finally(() => checks.delete(health));
+}
+
+/** A sidecar that is only just starting is as good as a new one. */
+async function replaceSidecar({ engine, checks }: Service) {
+  const { sidecar } = engine;
+  const { state } = sidecar.getSidecarStatus();
+  const isStarting = state === "starting" || (state !== "ready" && checks.size > 0);
+  await Promise.allSettled(state === "starting" ? [...checks, sidecar.startSidecar()] : checks);
+  if (isStarting && sidecar.getSidecarStatus().state === "ready") return;
+  engine.restartedUnderJobId = engine.activeJobId;
+  await sidecar.retrySidecar();
 }
 
 async function resumeAfter(startSidecar: () => Promise<void>) {

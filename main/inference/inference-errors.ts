@@ -99,14 +99,13 @@ export class InferenceCompatibilityError extends ServiceError {
   }
 }
 
+export const NO_SPACE_TO_GENERATE =
+  "Not enough free disk space to generate. Free up space on this Mac and try again.";
+
 export class InsufficientDiskSpaceError extends ServiceError {
   override name = "InsufficientDiskSpaceError";
   constructor(readonly freeBytes: number) {
-    super(
-      507,
-      "Not enough free disk space to generate. Free up space on this Mac and try again.",
-      "insufficient_disk_space",
-    );
+    super(507, NO_SPACE_TO_GENERATE, "insufficient_disk_space");
   }
 }
 

@@ -13,6 +13,15 @@ export class ApiError extends Error {
   }
 }
 
+/** A request got no answer at all. The message is meant for the user. */
+export class NoAnswerError extends Error {
+  override name = "NoAnswerError";
+
+  constructor(options?: ErrorOptions) {
+    super("Tolmira isn’t responding right now.", options);
+  }
+}
+
 export function apiGet<Answer>(path: string, init?: RequestInit) {
   return apiJsonRequest<Answer>(path, { ...init, method: "GET" });
 }
@@ -27,7 +36,7 @@ export async function apiJsonRequest<Answer>(input: RequestInfo | URL, init: Req
   if (!headers.has("Content-Type")) headers.set("Content-Type", "application/json");
   const response = await apiFetch(input, { ...init, headers });
   if (!response.ok) throw await readApiError(response);
-  return (await response.json()) as Answer;
+  return (await response.json().catch(explainSilence)) as Answer;
 }
 
 /** For binary bodies. The answer comes back whatever its status: see `readApiError`. */
@@ -37,7 +46,7 @@ export async function apiFetch(input: RequestInfo | URL, init: RequestInit = {})
   const headers = new Headers(target instanceof Request ? target.headers : undefined);
   for (const [name, value] of new Headers(init.headers)) headers.set(name, value);
   headers.set(API_AUTH_HEADER, authToken);
-  return fetch(target, { ...init, headers });
+  return fetch(target, { ...init, headers }).catch(explainSilence);
 }
 
 export async function readApiError(response: Response) {
@@ -62,8 +71,9 @@ export function apiErrorCode(error: unknown) {
   return typeof code === "string" ? code : null;
 }
 
-/** The host's own sentence about a failure, if it sent one. */
+/** The host's own sentence about a failure if it sent one, or that it didn't answer. */
 export function apiErrorMessage(error: unknown) {
+  if (error instanceof NoAnswerError) return error.message;
   const message = errorBody(error)?.error;
   return typeof message === "string" && message !== "" ? message : null;
 }
@@ -105,6 +115,11 @@ function resolveLocalApiUrl(input: RequestInfo | URL, baseUrl: string) {
 function requestWithBody(method: string) {
   return <Answer>(path: string, body?: unknown) =>
     apiJsonRequest<Answer>(path, { method, body: JSON.stringify(body) });
+}
+
+/** A TypeError is how `fetch` says that no answer came, in words that are a browser's. */
+function explainSilence(cause: unknown): never {
+  throw cause instanceof TypeError ? new NoAnswerError({ cause }) : cause;
 }
 
 function errorBody(error: unknown) {

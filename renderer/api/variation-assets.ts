@@ -1,5 +1,5 @@
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
-import { apiFetch, isAbortError } from "./api-client";
+import { apiFetch, isAbortError, NoAnswerError } from "./api-client";
 import { generatedAudioApiPath } from "./generated-audio-owner";
 
 type VariationAsset = "audio" | "peaks";
@@ -23,8 +23,7 @@ export const fetchVariationPeaks = assetFetcher("peaks", (response) => response.
 
 /** Whether a fetch failed because the host was away, and not for something about the file. */
 export function isHostAwayError(error: unknown) {
-  // A TypeError is how `fetch` says that no answer came.
-  return error instanceof TypeError || error instanceof InterruptedAssetError;
+  return error instanceof NoAnswerError || error instanceof InterruptedAssetError;
 }
 
 class InterruptedAssetError extends Error {}

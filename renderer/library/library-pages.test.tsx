@@ -91,7 +91,10 @@ it("keeps its cards while the host is away, and renders nothing for an answer wi
 
   host.answers[LIST] = () => Promise.reject(new TypeError("Failed to fetch"));
   await passTime(2000);
-  expect([screen.getByRole("alert").textContent, titles().length]).toEqual(["Failed to fetch", 3]);
+  expect([screen.getByRole("alert").textContent, titles().length]).toEqual([
+    "Tolmira isn’t responding right now.",
+    3,
+  ]);
 });
 
 it("hides an item while it is being deleted, and brings it back when the host refuses", async () => {

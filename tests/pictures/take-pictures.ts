@@ -2,11 +2,13 @@
 //
 //   npm run pictures                   every scene
 //   npm run pictures settings setup    the scenes whose names begin with these words
+//   npm run pictures -- settings --looks=candy,tolmira-dark --sizes=wide    fewer, while working
 //
 // Each scene is taken in every look and at every size. For each size, one sheet shows the looks
-// beside each other. A scene is a few lines in `scenes/`.
+// beside each other. A scene is a few lines in `scenes/`. What `axe-core` finds is printed.
 import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { parseArgs } from "node:util";
 import { chromium, type Page } from "playwright-core";
 import { findBrowser } from "../../platform/desktop/chromium/find-browser.mjs";
 import { DIST } from "../../scripts/build/locations.mjs";
@@ -14,6 +16,7 @@ import { buildApplication } from "../../scripts/build/steps.mjs";
 import { APP_THEME_IDS } from "../../shared/app-theme";
 import { Application } from "../rig/application";
 import { freshHome, setUpHome } from "../rig/homes";
+import { accessibilityFindings } from "./accessibility";
 import type { Scene } from "./scene";
 import { COMPOSER_SCENES } from "./scenes/composers";
 import { FRAME_SCENES } from "./scenes/frame";
@@ -46,10 +49,15 @@ const LOOKS = APP_THEME_IDS.flatMap((theme) =>
 
 const FOLDER = join(DIST, "pictures");
 
-const wanted = process.argv.slice(2);
-const scenes = SCENES.filter(
-  ({ name }) => wanted.length === 0 || wanted.some((start) => name.startsWith(start)),
+const { positionals, values } = parseArgs({
+  allowPositionals: true,
+  options: { looks: { type: "string" }, sizes: { type: "string" } },
+});
+const scenes = SCENES.filter(({ name }) => isWanted(name, positionals));
+const looks = LOOKS.filter(({ theme, appearance }) =>
+  [`${theme}-${appearance}`, appearance].some((name) => isWanted(name, values.looks?.split(","))),
 );
+const sizes = Object.entries(SIZES).filter(([name]) => isWanted(name, values.sizes?.split(",")));
 
 await buildApplication();
 const browser = await chromium.launch({ executablePath: findBrowser() });
@@ -60,20 +68,25 @@ try {
   await browser.close();
 }
 
+function isWanted(name: string, beginnings: string[] = []) {
+  return beginnings.length === 0 || beginnings.some((start) => name.startsWith(start));
+}
+
 async function photograph(scene: Scene, sheet: Page) {
   const folder = join(FOLDER, scene.name);
   mkdirSync(folder, { recursive: true });
   const fileOf = (size: string, { theme, appearance }: (typeof LOOKS)[number]) =>
     join(folder, `${size}-${theme}-${appearance}.png`);
 
+  const looksByFinding = new Map<string, Set<string>>();
   const app = new Application(scene.home === "fresh" ? freshHome() : await setUpHome());
   try {
     await (await app.start()).mainWindow.setViewportSize(SIZES.wide);
     await scene.show(app);
     const page = app.mainWindow;
-    for (const look of LOOKS) {
+    for (const look of looks) {
       await wear(app, look);
-      for (const [name, size] of Object.entries(SIZES)) {
+      for (const [name, size] of sizes) {
         await page.setViewportSize({ ...size, height: scene.height ?? size.height });
         await scene.arrange?.(page);
         await waitForWaveforms(page).catch(() =>
@@ -81,17 +94,26 @@ async function photograph(scene: Scene, sheet: Page) {
         );
         await page.screenshot({ path: fileOf(name, look), animations: "disabled" });
         if (await scrollsSideways(page)) console.warn(`${fileOf(name, look)} is too wide`);
+        if (name !== sizes[0][0]) continue;
+        for (const finding of await accessibilityFindings(page)) {
+          const seenIn = looksByFinding.get(finding) ?? new Set();
+          looksByFinding.set(finding, seenIn.add(`${look.theme}-${look.appearance}`));
+        }
       }
     }
   } finally {
     await app.dispose();
   }
 
-  for (const size of Object.keys(SIZES)) {
-    const files = LOOKS.map((look) => fileOf(size, look));
+  for (const [finding, seenIn] of looksByFinding) {
+    const where = seenIn.size === looks.length ? "" : ` in ${[...seenIn].join(", ")}`;
+    console.warn(`axe: ${scene.name}${where}: ${finding}`);
+  }
+  for (const [size] of sizes) {
+    const files = looks.map((look) => fileOf(size, look));
     await drawSheet(sheet, files, join(FOLDER, `${scene.name}.${size}.png`));
   }
-  console.info(join(FOLDER, `${scene.name}.{${Object.keys(SIZES)}}.png`));
+  console.info(join(FOLDER, `${scene.name}.{${sizes.map(([name]) => name)}}.png`));
 }
 
 async function wear({ api, mainWindow }: Application, look: (typeof LOOKS)[number]) {

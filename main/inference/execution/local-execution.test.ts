@@ -78,6 +78,11 @@ it("hands the request to the sidecar, shows its progress and publishes its audio
 it.each<[string, Work, object]>([
   ["fails", fail("out_of_memory", "a\0b"), goesOn("failed out_of_memory")],
   ["fails without a word", () => ({ status: "failed" }), goesOn("failed worker_failed")],
+  [
+    "finds the disk full",
+    fail("worker_failed", "[Errno 28] No space left on device"),
+    goesOn("failed insufficient_disk_space"),
+  ],
   ["is stuck", fail("worker_stuck"), { ...LOST, end: "failed worker_stuck" }],
   ["cancels by itself", () => ({ status: "cancelled" }), CANCELLED],
   ["writes no file", () => ({ result: { bytes: 100, seed: 7 } }), INVALID],

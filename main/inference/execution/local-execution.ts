@@ -3,6 +3,8 @@ import { clamp } from "../../../shared/clamp";
 import { errorMessage } from "../../../shared/errors";
 import { isTerminalInferenceStatus } from "../../../shared/inference";
 import { reportDiagnosticError } from "../../frame/diagnostics";
+import { isDiskFull } from "../../frame/storage-errors";
+import { isLibraryAvailable } from "../../library/library-availability";
 import {
   OutsideLibraryError,
   removeJobFiles,
@@ -24,6 +26,7 @@ import {
   endAsFailed,
   endJob,
   type JobFailure,
+  settleLostTerminalTransition,
   UnstorableResultError,
 } from "./terminal-writes";
 
@@ -56,6 +59,7 @@ export async function stopSidecarAfterFailure(engine: Engine, context: string) {
 }
 
 const POLL_ATTEMPTS = 3;
+const DISK_FULL = "insufficient_disk_space";
 const TERMINAL_WRITE = "Persisting terminal inference job";
 
 function isCancelled(engine: Engine, job: InferenceJob) {
@@ -64,6 +68,8 @@ function isCancelled(engine: Engine, job: InferenceJob) {
 
 async function submit({ sidecar }: Engine, job: InferenceJob) {
   const submission = sidecarSubmission(job);
+  // What an earlier run of this job had to leave on a drive that went away.
+  await removePartial(job.tempOutputPath);
   await sidecar.startSidecar();
   try {
     return await sidecar.submitSidecarJob(submission);
@@ -133,13 +139,14 @@ async function failWithWorker(
   job: InferenceJob,
   { error }: SidecarJob,
 ): Promise<NextStep> {
+  if (!isLibraryAvailable()) return awaitLibrary(engine, job);
   // Stopped before the job reads as failed, so that a quick retry already finds the queue paused.
   const isFatal = isFatalSidecarErrorCode(error?.code);
   if (isFatal) await stopSidecarAfterFailure(engine, "Stopping sidecar after fatal worker failure");
   await removePartial(job.tempOutputPath);
   await endAsFailed(engine, job, "Persisting failed inference job", {
     status: "failed",
-    errorCode: error?.code || "worker_failed",
+    errorCode: isDiskFull(error?.message) ? DISK_FULL : error?.code || "worker_failed",
     errorMessage: error?.message || "Inference worker failed",
   });
   return isFatal ? "pause" : "continue";
@@ -158,16 +165,29 @@ async function settleFailure(engine: Engine, job: InferenceJob, error: unknown):
     return stopped ? "continue" : "pause";
   }
 
+  const libraryIsAway = !isLibraryAvailable();
+  const isPublished = error instanceof ArtifactFinalizationError;
+  if (libraryIsAway && !isPublished) return awaitLibrary(engine, job);
+
   const failure = describeFailure(error);
   const blamesSidecar = failure.errorCode === "sidecar_unavailable";
-  if (blamesSidecar) await stopSidecar();
+  if (blamesSidecar && engine.restartedUnderJobId !== job.id) await stopSidecar();
   // An interrupted job keeps a WAV that it has published: a retry or the next start completes it.
   await (failure.status === "failed" ? removeJobFiles(job) : removePartial(job.tempOutputPath));
   // Quitting breaks off a sidecar's start, and then ends the job itself, with the true reason.
   if (blamesSidecar && !engine.acceptingJobs) return "pause";
   console.warn(`[inference] job ${job.id} ${failure.status}: ${failure.errorMessage}`);
   await endAsFailed(engine, job, TERMINAL_WRITE, failure);
-  return failure.status === "failed" ? "continue" : "pause";
+  return failure.status === "failed" || libraryIsAway ? "continue" : "pause";
+}
+
+/** The drive left under the job. It goes back into the queue, which holds until the drive returns. */
+async function awaitLibrary(engine: Engine, job: InferenceJob): Promise<NextStep> {
+  // A running sidecar would answer the job's second submission from memory.
+  await stopSidecarAfterFailure(engine, "Stopping sidecar after the library went away");
+  const patch = { status: "queued", progress: 0, onlyIfStatuses: IN_FLIGHT } as const;
+  if (!(await updateInferenceJob(job.id, patch))) await settleLostTerminalTransition(engine, job);
+  return "continue";
 }
 
 /** `failed` is the job's own fault, and the queue goes on. `interrupted` is not, and it pauses. */
@@ -183,5 +203,6 @@ function describeFailure(error: unknown): JobFailure {
     return failure("failed", "inference_failed");
   }
   if (error instanceof ArtifactFinalizationError) return error.jobFailure;
+  if (isDiskFull(error)) return failure("failed", DISK_FULL);
   return failure("interrupted", "sidecar_unavailable");
 }

@@ -6,6 +6,7 @@ import {
   type PublicQwenJob,
   type PublicStableAudioJob,
 } from "../../../shared/inference";
+import { NO_SPACE_TO_GENERATE } from "../inference-errors";
 import type { InferenceJob, InferenceJobOf } from "./inference-job";
 
 /** A job as it may leave the host: no paths, no provider secrets, no internal messages. */
@@ -118,6 +119,7 @@ const MESSAGES = new Map(
     invalid_audio_output: "The generated audio file was invalid.",
     artifact_finalization_failed: "The generated audio preview could not be finalized.",
     sidecar_unavailable: "The local inference service became unavailable.",
+    insufficient_disk_space: NO_SPACE_TO_GENERATE,
 
     cloud_generation_disabled: "Cloud generation is disabled. Enable it in Settings to continue.",
     mcp_cloud_disabled:

@@ -11,9 +11,13 @@ import { criticalFreeBytes } from "./free-space";
 const LOW_DISK_NOTICE =
   "Free up space on the library volume; queued generations resume on their own.";
 
+const SIDECAR_NOTICE =
+  "The local inference service is unavailable. Open Recent generations to try again.";
+
 /** The one place where jobs are claimed and executed, one at a time. It runs only while there is work. */
 export class Pump {
   readonly #engine: Engine;
+  readonly #recover: () => Promise<unknown>;
   #task: Promise<void> | null = null;
   #anotherPassIsDue = false;
   #retryTimer: NodeJS.Timeout | undefined;
@@ -21,8 +25,10 @@ export class Pump {
   /** What the user has been told about the present hold. */
   #holdNotice: string | null = null;
 
-  constructor(engine: Engine) {
+  /** `recover` starts the sidecar and lifts a pause. */
+  constructor(engine: Engine, recover: () => Promise<unknown>) {
     this.#engine = engine;
+    this.#recover = recover;
   }
 
   schedule() {
@@ -73,11 +79,28 @@ export class Pump {
       const job = this.#mayDispatch ? await claimNextInferenceJob() : null;
       if (!job) return;
       const next = await executeInferenceJob(engine, job);
-      if (next === "pause" && engine.acceptingJobs) {
+      const pauses =
+        next === "pause" && engine.acceptingJobs && engine.restartedUnderJobId !== job.id;
+      engine.restartedUnderJobId = null;
+      if (pauses) {
         engine.dispatchPaused = true;
         engine.dispatchPauseJobId = job.id;
       }
       await reconcileProjectInferenceJob(engine, job);
+      if (pauses && (await hasAnyNonterminalInferenceJob())) await this.#recoverOnce();
+    }
+  }
+
+  /** Nobody may be looking, and the jobs behind a pause would wait for ever. */
+  async #recoverOnce() {
+    try {
+      await this.#recover();
+    } catch (error) {
+      if (!this.#engine.acceptingJobs) return;
+      reportDiagnosticError("Resuming the paused inference queue", error);
+      // The sidecar's own reasons name paths and processes.
+      const message = error instanceof ServiceError ? error.message : SIDECAR_NOTICE;
+      await createNotification({ level: "warning", title: "Generation paused", message });
     }
   }
 

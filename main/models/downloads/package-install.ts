@@ -1,6 +1,7 @@
 import { errorMessage } from "../../../shared/errors";
 import type { ModelDownloadProgress, SystemInfo } from "../../../shared/models";
 import { reportDiagnosticError } from "../../frame/diagnostics";
+import { isDiskFull } from "../../frame/storage-errors";
 import type { CatalogModel } from "../catalog";
 import { getModelLockEntry } from "../lock";
 import { artifactsOf, type PlannedArtifact, totalSize } from "../lock-format";
@@ -58,7 +59,7 @@ export async function installPackage(install: PackageInstall) {
       if (!install.hadModelStorage && !readManifest(model.id)) removeModelInstall(model.id);
       else gcUnreferencedBlobs();
     });
-    throw error;
+    throw isDiskFull(error) ? noRoomError(totalSize(artifacts)) : error;
   }
   tidyUp(`Model snapshot cleanup ${model.id} failed`, () => pruneSnapshotGenerations(generation));
 }
@@ -139,10 +140,12 @@ function assertMachineFits({ model, readSystem }: PackageInstall, packageBytes: 
   const system = readSystem();
   const { compatible, reasons } = evaluateCompatibility(model, system);
   if (!compatible) throw new DownloadError(reasons.join(" "), "incompatible");
-  if (system.freeDiskBytes < packageBytes) {
-    const size = formatBytes(packageBytes);
-    throw new DownloadError(`Not enough free disk for a ${size} package.`, "disk");
-  }
+  if (system.freeDiskBytes < packageBytes) throw noRoomError(packageBytes);
+}
+
+function noRoomError(packageBytes: number) {
+  const size = formatBytes(packageBytes);
+  return new DownloadError(`Not enough free disk for a ${size} package.`, "disk");
 }
 
 function lockEntryOf(model: CatalogModel) {
