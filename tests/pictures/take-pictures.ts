@@ -94,7 +94,7 @@ async function photograph(scene: Scene, sheet: Page) {
         );
         await page.screenshot({ path: fileOf(name, look), animations: "disabled" });
         if (await scrollsSideways(page)) console.warn(`${fileOf(name, look)} is too wide`);
-        if (name !== sizes[0][0]) continue;
+        if (name !== sizes[0]?.[0]) continue;
         for (const finding of await accessibilityFindings(page)) {
           const seenIn = looksByFinding.get(finding) ?? new Set();
           looksByFinding.set(finding, seenIn.add(`${look.theme}-${look.appearance}`));
