@@ -107,6 +107,16 @@ describe("a request", () => {
 });
 
 describe("the pages", () => {
+  it.each([
+    ["/page.js", { Range: "bytes=999-" }, 416],
+    ["/samples", { Range: "bytes=999-" }, 416],
+    ["/page.js", { "If-Match": '"other"' }, 412],
+  ])("refuse %s with %o, and log nothing", async (path, headers, status) => {
+    const errors = loggedErrors();
+    const { request } = await serve();
+    expect([(await request(path, { headers })).status, errors]).toEqual([status, []]);
+  });
+
   it("are served under the content policy, with the document for every route", async () => {
     const { request } = await serve();
     for (const [path, text] of [

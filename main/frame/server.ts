@@ -1,6 +1,6 @@
 import { once } from "node:events";
 import type { AddressInfo } from "node:net";
-import express, { type RequestHandler, type Router } from "express";
+import express, { type ErrorRequestHandler, type RequestHandler, type Router } from "express";
 import { API_AUTH_HEADER } from "../../shared/api";
 import { quiesceApiActivity, resetApiActivity } from "./api-activity";
 import { pagesDirectory } from "./application-paths";
@@ -123,5 +123,16 @@ function servePages(folder: string): Router {
       })
       // Every other address is a route of the one page, and must survive a reload.
       .get(/.*/, (_request, response) => response.sendFile("index.html", { root: folder }))
+      .use(answerUnmetCondition)
   );
 }
+
+/** An impossible `Range` or `If-Match` needs no token, so it must not be able to fill the log. */
+const answerUnmetCondition: ErrorRequestHandler = (error, _request, response, next) => {
+  if (error?.status !== 412 && error?.status !== 416) return next(error);
+  response.removeHeader("Content-Length");
+  response
+    .status(error.status)
+    .set(error.headers ?? {})
+    .end();
+};

@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { beforeEach, expect, it, onTestFinished } from "vitest";
 import { getPglite } from "../db/database";
@@ -7,7 +7,9 @@ import { deferred } from "../frame/waiting";
 import { withGeneratedArtifactLock } from "../inference/artifacts/generated-artifact-lock";
 import { generatedFiles } from "../inference/testing/test-engine";
 import { releaseLibraryRelocation, reserveLibraryRelocation } from "../library/relocation-guard";
+import { setSetting } from "../storage/settings";
 import { privateDataHome } from "../storage/testing/private-data-home";
+import { removableDrive } from "../storage/testing/removable-drive";
 import { deleteOwnership } from "./project-deletion";
 import { getProject, listProjects } from "./project-views";
 import { SAMPLE_KIND } from "./samples/sample-projects";
@@ -123,6 +125,14 @@ it.each([
   });
   expect(generatedFiles()).toEqual(before);
   expect((await projectOf(TONE_KIND, { projectId })).variationCount).toBe(2);
+});
+
+it("deletes the rows of a library that was given up, and touches no file there", async () => {
+  const take = await finishedTake(TONE_KIND);
+  setSetting("activeLibraryStorageLocation", removableDrive().base);
+  await deleteOwnership(TONE_KIND, { projectId: take.projectId });
+  expect(await getProject(TONE_KIND, take.projectId)).toBeNull();
+  expect(existsSync(take.outputPath)).toBe(true);
 });
 
 it("puts the files back when the commit fails", async () => {

@@ -1,3 +1,4 @@
+import { dirname } from "node:path";
 import { applicationState } from "../frame/application-state";
 import { reportDiagnosticError } from "../frame/diagnostics";
 import { hasErrorCode } from "../frame/storage-errors";
@@ -14,7 +15,7 @@ import type {
 } from "../storage/relocation/storage-descriptor";
 import { createStorageLocationController } from "../storage/relocation/storage-location-controller";
 import { displayPathUnderHome } from "../storage/relocation/storage-volumes";
-import { setSettings, syncSettingsToDisk } from "../storage/settings";
+import { setSettingsUnsynced, syncSettingsToDisk } from "../storage/settings";
 import { isLibraryAvailable, LOOK_AGAIN_MS } from "./library-availability";
 import {
   hasActiveLibraryWriters,
@@ -29,7 +30,7 @@ import {
   LibraryStorageUnavailableError,
   libraryRoot,
 } from "./storage-root";
-import { hasJobPathsInside, rebaseStoredJobPaths } from "./stored-job-paths";
+import { expectRecordedAudio, hasJobPathsInside, rebaseStoredJobPaths } from "./stored-job-paths";
 
 /** Where the library lies, and how it moves. A move waits for whoever runs a model. */
 export function createLibraryStorageLocation(modelUsers: ModelUsers) {
@@ -42,7 +43,7 @@ export function createLibraryStorageLocation(modelUsers: ModelUsers) {
     commitLocations(preferred, active) {
       // Fails when a destination no longer is what the journal has recorded.
       readLibraryRelocationJournal();
-      setSettings({
+      setSettingsUnsynced({
         libraryStorageLocation: preferred,
         activeLibraryStorageLocation: active,
         storageRelocationJournal: null,
@@ -53,7 +54,11 @@ export function createLibraryStorageLocation(modelUsers: ModelUsers) {
     reuseMatchingCopy: true,
     // Even an idle sidecar refuses every path outside the root that it was started with.
     beforeMove: () => modelUsers.stopSidecar(),
-    afterMove: rebaseStoredJobPaths,
+    async afterMove(destinationRoot, sourceRoot) {
+      // Asked first: nothing that can fail may come between the rewrite and its way back.
+      await expectRecordedAudio(dirname(dirname(destinationRoot)), [sourceRoot, destinationRoot]);
+      return rebaseStoredJobPaths(destinationRoot, sourceRoot);
+    },
     writeJournal: writeLibraryRelocationJournal,
     readJournal: readLibraryRelocationJournal,
     otherStorageRoots: () => [

@@ -4,7 +4,7 @@ import { getDb } from "../db/database";
 import { inferenceJobs } from "../db/schema";
 import { StorageRelocationPersistenceError } from "../storage/relocation/relocation-errors";
 import type { UndoRewrite } from "../storage/relocation/storage-descriptor";
-import { rebaseLibraryPath } from "./storage-root";
+import { libraryRoot, rebaseLibraryPath } from "./storage-root";
 
 const ROWS_PER_STATEMENT = 5000;
 
@@ -33,6 +33,13 @@ export async function hasJobPathsInside(root: string, { completed = false } = {}
     )
     .limit(1);
   return rows.length > 0;
+}
+
+/** If finished audio is recorded in one of the roots, the library under the base is never made anew. */
+export async function expectRecordedAudio(base: string, roots: string[]) {
+  for (const root of roots) {
+    if (await hasJobPathsInside(root, { completed: true })) libraryRoot.expectContentUnder(base);
+  }
 }
 
 async function rewriteJobPaths(fromRoot: string, toRoot: string) {

@@ -36,6 +36,7 @@ it("refuses a notice by its first wrong field", async () => {
     [{ level: "warn", title: "" }, "level must be info, warning, or error"],
     [{ title: " \ufeff", message: 1 }, "title must be a non-empty string"],
     [{ title: "🎵".repeat(61) }, "title must be at most 120 characters"],
+    [{ message: "a\0b" }, "message must not contain U+0000"],
     [{ message: "m".repeat(2001) }, "message must be at most 2000 characters"],
   ] as const) {
     expect(await api.post("", { ...notice, ...change })).toEqual({ status: 400, body: { error } });

@@ -68,6 +68,7 @@ function parseNotification(body: unknown): NewNotification {
 function parseText(field: string, value: unknown, maxLength: number) {
   const text = typeof value === "string" ? value.trim() : "";
   if (text === "") throw new ServiceError(400, `${field} must be a non-empty string`);
+  if (text.includes("\0")) throw new ServiceError(400, `${field} must not contain U+0000`);
   if (text.length > maxLength) {
     throw new ServiceError(400, `${field} must be at most ${maxLength} characters`);
   }

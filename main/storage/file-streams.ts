@@ -18,7 +18,7 @@ export interface SizedFile {
 
 const CHUNK_BYTES = MIB;
 /** One fewer than Node has threads for files, so that requests are served meanwhile. */
-const LANES = 3;
+const LANES = Math.max(1, (Number(process.env.UV_THREADPOOL_SIZE) || 4) - 1);
 /** Up to here, the trips to a thread cost more than the reading or writing itself. */
 const SMALL_FILE_BYTES = 256 * 1024;
 

@@ -71,8 +71,17 @@ export function setSetting<Key extends keyof Settings>(key: Key, value: Settings
   setSettings({ [key]: value });
 }
 
-/** One write for all keys. When it fails, file and memory keep what they had. */
+/** One write for all keys, which survives a power cut once this has returned. */
 export function setSettings(written: Partial<Settings>) {
+  setSettingsUnsynced(written);
+  syncPathSync(dirname(openStore().path));
+}
+
+/**
+ * When this fails, file and memory keep what they had. For a caller that must tell such a failure
+ * from one of `syncSettingsToDisk`, after which nobody knows.
+ */
+export function setSettingsUnsynced(written: Partial<Settings>) {
   const opened = openStore();
   const values = { ...opened.values, ...written };
   mkdirSync(dirname(opened.path), { recursive: true, mode: 0o700 });

@@ -1,4 +1,4 @@
-import { accessSync, constants, lstatSync, mkdirSync } from "node:fs";
+import { accessSync, constants, existsSync, lstatSync, mkdirSync } from "node:fs";
 import { dirname, isAbsolute, join } from "node:path";
 import { tolmiraHome } from "../frame/data-home";
 import { ServiceError } from "../frame/service-error";
@@ -48,6 +48,7 @@ export type StoreRoot = ReturnType<typeof createStoreRoot>;
 export function createStoreRoot(options: StoreRootOptions) {
   const { noun, preferredKey, activeKey, unavailableError } = options;
   const rootRel = join("Tolmira", options.folderName);
+  const occupiedBases = new Set<StorageBase>();
 
   function storedBase(key: typeof preferredKey | typeof activeKey): StorageBase {
     const base = settingsInitialized() ? getSetting(key) : null;
@@ -116,12 +117,19 @@ export function createStoreRoot(options: StoreRootOptions) {
 
   const activeStorageBase = () => storedBase(activeKey);
 
-  /** Creates the root when its base is there. */
-  const activeRootAbs = () => rootForStorageBase(activeStorageBase());
+  /** Creates the root when its base is there, unless the store is known to lie there already. */
+  function activeRootAbs() {
+    const base = activeStorageBase();
+    if (base === null || !occupiedBases.has(base)) return rootForStorageBase(base);
+    // A mount point stays when its drive goes. A root made there would be hidden at its return.
+    const root = rootForStorageBase(base, false);
+    if (!existsSync(root)) throw unavailableError(base);
+    return root;
+  }
 
   function safePathInsideRoot(relativePath: string) {
     const base = activeStorageBase();
-    const root = rootForStorageBase(base);
+    const root = activeRootAbs();
     if (base === null) return safePathInside(rootRel, join(rootRel, relativePath));
     return safeAbsolutePathInside(root, join(root, relativePath));
   }
@@ -130,6 +138,7 @@ export function createStoreRoot(options: StoreRootOptions) {
     preferredStorageBase: () => storedBase(preferredKey),
     activeStorageBase,
     setPreferredStorageLocation: (base: StorageBase) => setSetting(preferredKey, base),
+    expectContentUnder: (base: StorageBase) => void occupiedBases.add(base),
     canonicalStorageBase,
     defaultRootAbs,
     rootForStorageBase,

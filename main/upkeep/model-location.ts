@@ -21,7 +21,7 @@ import { StorageLocationError } from "../storage/relocation/relocation-errors";
 import type { StorageLocationDescriptor } from "../storage/relocation/storage-descriptor";
 import { createStorageLocationController } from "../storage/relocation/storage-location-controller";
 import { displayPathUnderHome } from "../storage/relocation/storage-volumes";
-import { setSettings, syncSettingsToDisk } from "../storage/settings";
+import { setSettingsUnsynced, syncSettingsToDisk } from "../storage/settings";
 import { modelUsers } from "./model-users";
 
 /**
@@ -40,7 +40,10 @@ export function createModelStorageLocation({
     defaultRootAbs: modelRoot.defaultRootAbs,
     rootForStorageBase: modelRoot.rootForStorageBase,
     commitLocations(preferred, active) {
-      setSettings({ modelStorageLocation: preferred, activeModelStorageLocation: active });
+      setSettingsUnsynced({ modelStorageLocation: preferred, activeModelStorageLocation: active });
+      if (active !== null && holdsModels(modelRoot.unresolvedRootForStorageBase(active))) {
+        modelRoot.expectContentUnder(active);
+      }
     },
     syncPersistence: syncSettingsToDisk,
     reuseMatchingCopy: true,

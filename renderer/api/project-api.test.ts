@@ -80,7 +80,8 @@ const brokenOff = (error: Error) =>
   });
 
 it.each([
-  [refusal(404, "Completed variation peaks not found"), "Failed to fetch variation peaks (404)"],
+  [refusal(404, "Completed variation peaks not found"), "This audio is missing from the library."],
+  [refusal(500, "It broke"), "Failed to fetch variation peaks (500)"],
   [
     brokenOff(new TypeError("reset")),
     "Variation peaks transfer failed after 200 (expected 512 bytes)",

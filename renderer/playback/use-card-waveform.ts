@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useState } from "react";
 import { errorMessage } from "../../shared/errors";
 import type { PeakStore } from "../../shared/peaks/peak-store";
+import { NoAnswerError } from "../api/api-client";
 import { isHostAwayError } from "../api/variation-assets";
 import { useAppThemeId, useIsDarkTheme } from "../theme/theme-context";
 import { formatPlaybackTime } from "./playback-time";
@@ -112,7 +113,10 @@ function useDrawing(track: PreviewTrack, element: HTMLElement | null, docked: bo
         },
         (error) => {
           if (request.signal.aborted) return;
-          setLoadError(errorMessage(error, "Failed to load generated audio."));
+          // That the host is silent is said once, by the page, and not by each of its cards.
+          if (docked || !(error instanceof NoAnswerError)) {
+            setLoadError(errorMessage(error, "Failed to load generated audio."));
+          }
           // The bar stays failed until the next press, which makes a new card.
           if (!docked && isHostAwayError(error)) retry = setTimeout(load, RETRY_PAUSE_MS);
         },

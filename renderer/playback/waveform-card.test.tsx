@@ -155,13 +155,13 @@ it.each([
   { trouble: "a broken transfer", heals: true, answer: () => new Response(brokenStream()) },
   { trouble: "missing peaks", heals: false, answer: () => refusal(404, "Not found") },
   { trouble: "damaged peaks", heals: false, answer: () => peaksFile(44_100) },
-])("asks for its peaks again after $trouble: $heals", async ({ answer, heals }) => {
+])("asks for its peaks again after $trouble: $heals", async ({ trouble, answer, heals }) => {
   stopTime();
   host.answers[route("kick", "peaks")] = answer;
   render(<GeneratedAudioWaveformCard {...kick} />);
   await passTime();
   await passTime(5000);
-  screen.getByRole("alert");
+  expect(screen.queryAllByRole("alert")).toHaveLength(trouble === "no answer" ? 0 : 1);
 
   host.answers[route("kick", "peaks")] = () => peaksFile();
   await passTime(2000);

@@ -1,6 +1,6 @@
 import { lstatSync, mkdirSync } from "node:fs";
 import { unlink } from "node:fs/promises";
-import { dirname, join, relative, resolve } from "node:path";
+import { dirname, join, relative, resolve, sep } from "node:path";
 import { cloudProviderForModel } from "../../../shared/cloud-generation";
 import { errorMessage } from "../../../shared/errors";
 import {
@@ -52,6 +52,17 @@ export function stableAudioPathFromJob(job: JobIdentity & Pick<InferenceJob, "ou
   return path;
 }
 
+/**
+ * Whether the job's audio lies where the layout would have it, but in a library that the user has
+ * given up. Its rows may be deleted; no file there is ours to touch.
+ */
+export function liesInAbandonedLibrary(job: JobIdentity & Pick<InferenceJob, "outputPath">) {
+  if (!job.outputPath) return false;
+  const path = resolve(job.outputPath);
+  const ending = ["", GENERATIONS_FOLDER, ownershipOf(job), job.modelId, `${job.id}.wav`].join(sep);
+  return path.endsWith(ending) && !pathContains(activeLibraryRootAbs(), path);
+}
+
 export function partialPathForAudio(audioPath: string) {
   return audioPath.replace(/\.wav$/, ".partial");
 }
@@ -96,9 +107,12 @@ export async function removeJobFiles(job: Pick<InferenceJob, "tempOutputPath" | 
   await removePartial(job.outputPath);
 }
 
-function expectedStableAudioPath({ id, projectKind, modelId }: JobIdentity) {
-  const ownership = projectKind ? GENERATED_AUDIO_COLLECTIONS[projectKind] : "standalone";
-  return join(stableAudioDirectory(ownership, modelId), `${id}.wav`);
+function expectedStableAudioPath(job: JobIdentity) {
+  return join(stableAudioDirectory(ownershipOf(job), job.modelId), `${job.id}.wav`);
+}
+
+function ownershipOf({ projectKind }: JobIdentity) {
+  return projectKind ? GENERATED_AUDIO_COLLECTIONS[projectKind] : "standalone";
 }
 
 function stableAudioDirectory(ownership: string, modelId: string) {

@@ -1,6 +1,8 @@
 import {
   closeSync,
   existsSync,
+  mkdirSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -10,6 +12,8 @@ import {
 import { dirname } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
 import { releaseLibraryRelocation, reserveLibraryRelocation } from "../../library/relocation-guard";
+import { setSetting } from "../../storage/settings";
+import { removableDrive } from "../../storage/testing/removable-drive";
 import { generate, useTestEngine } from "../testing/test-engine";
 import {
   deleteGeneratedAudio,
@@ -45,6 +49,20 @@ it("still plays audio while the library moves, but writes nothing", async () => 
   closeSync((await openJobAudioFile(id)).fd);
   await expect(openJobWaveformPeaksFile(id)).rejects.toThrow("before reading generated audio.");
   await expect(deleteGeneratedAudio(id)).rejects.toThrow("before deleting generations.");
+});
+
+it("takes an empty mount point for a drive that is away, and lets its jobs be deleted", async () => {
+  const drive = removableDrive();
+  setSetting("activeLibraryStorageLocation", drive.base);
+  const { id } = await completedJob();
+  drive.unplug();
+  mkdirSync(drive.base);
+  await expect(generate()).rejects.toMatchObject({ status: 503, code: "storage_unavailable" });
+  expect(readdirSync(drive.base)).toEqual([]);
+
+  setSetting("activeLibraryStorageLocation", null);
+  await deleteGeneratedAudio(id);
+  await expect(waitForInferenceJob(id)).rejects.toThrow("Job not found");
 });
 
 it("trusts no model folder that has become a link", async () => {

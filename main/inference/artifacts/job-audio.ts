@@ -16,7 +16,11 @@ import {
   waveformPeaksPathForAudio,
 } from "../peaks/waveform-peaks";
 import { withGeneratedArtifactLock } from "./generated-artifact-lock";
-import { regularFileExists, stableAudioPathFromJob } from "./generated-artifacts";
+import {
+  liesInAbandonedLibrary,
+  regularFileExists,
+  stableAudioPathFromJob,
+} from "./generated-artifacts";
 import { ensureStableAudioArtifacts, validateWaveFile } from "./published-audio";
 import { withTombstones } from "./tombstones";
 import { READ_WITHOUT_FOLLOWING, readPcm16WaveLayoutFromFileDescriptor } from "./wave-files";
@@ -78,11 +82,15 @@ export function deleteGeneratedAudio(jobId: string): Promise<void> {
   return withLibraryWrite("deleting generations", async () => {
     const job = await requireCompletedAudioJob(jobId);
     if (job.variationId) throw new ProjectOwnedJobError("delete");
+    const deleteRow = async () => {
+      if (!(await deleteCompletedStableAudioJob(job.id))) throw new CompletedAudioNotFoundError();
+    };
+    if (liesInAbandonedLibrary(job)) return deleteRow();
     const path = stableAudioPathFromJob(job);
     await withGeneratedArtifactLock(path, () =>
       withTombstones(STANDALONE_DELETION, async (moveAside) => {
         moveAside([[path, waveformPeaksPathForAudio(path)]]);
-        if (!(await deleteCompletedStableAudioJob(job.id))) throw new CompletedAudioNotFoundError();
+        await deleteRow();
       }),
     );
   });

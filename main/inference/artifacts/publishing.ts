@@ -5,6 +5,7 @@ import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio"
 import { GENERATED_AUDIO_LABELS } from "../../../shared/generated-audio";
 import type { InferenceJobStatus } from "../../../shared/inference";
 import { reportDiagnosticError } from "../../frame/diagnostics";
+import { activeLibraryStorageBase, libraryRoot } from "../../library/storage-root";
 import { createNotification } from "../../services/notifications";
 import { captureUsage } from "../../services/usage-analytics";
 import { syncFile, syncFolder } from "../../storage/durable-files";
@@ -71,6 +72,7 @@ export async function moveIntoPlace(partialPath: string, outputPath: string) {
   await syncFile(partialPath);
   await rename(partialPath, outputPath);
   await syncFolder(dirname(outputPath));
+  libraryRoot.expectContentUnder(activeLibraryStorageBase());
 }
 
 const FINALIZING = {

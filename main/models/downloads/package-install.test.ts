@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { privateDataHome } from "../../storage/testing/private-data-home";
 import { requireCatalogModel } from "../catalog";
 import { getModelLockEntry } from "../lock";
 import { systemInfo } from "../testing/builders";
@@ -20,6 +21,22 @@ it("asks the hub for nothing when the package is larger than the free disk", asy
     message: "Not enough free disk for a 1.8 MB package.",
     code: "disk",
   });
+});
+
+it("says the same when the disk fills on the way", async () => {
+  await privateDataHome();
+  const install = installPackage({
+    model: requireCatalogModel(MUSIC),
+    readSystem: () => systemInfo(),
+    hub: { accessToken: undefined, fetch: () => expect.unreachable() },
+    signal: new AbortController().signal,
+    transfer: new DownloadTransfer(),
+    hadModelStorage: false,
+    report() {
+      throw Object.assign(new Error("write failed"), { code: "ENOSPC" });
+    },
+  });
+  await expect(install).rejects.toThrow("Not enough free disk for a 1.8 MB package.");
 });
 
 it("refuses a package whose lock names other repositories than the catalog", () => {

@@ -25,7 +25,6 @@ export async function createStagingRoot(
   const parent = safeAbsolutePathInside(boundary, dirname(destination.root));
   mkdirSync(parent, { recursive: true, mode: 0o700 });
   assertEmptyDestination(destination.root, noun);
-  await removeAbandonedStagingRoots(boundary, parent, stagingPrefix);
 
   const stagingRoot = safeAbsolutePathInside(boundary, join(parent, stagingPrefix + randomUUID()));
   mkdirSync(stagingRoot, 0o700);
@@ -110,7 +109,12 @@ function putBack({ root, noun }: StorageContentProof, stagingRoot: string) {
 }
 
 /** What killed moves of this store have left. Those of another store have another prefix. */
-async function removeAbandonedStagingRoots(boundary: string, parent: string, prefix: string) {
+export async function removeAbandonedStagingRoots(
+  { stagingPrefix: prefix }: StorageLocationDescriptor,
+  destination: StorageDestination,
+) {
+  const boundary = boundaryOf(destination);
+  const parent = safeAbsolutePathInside(boundary, dirname(destination.root));
   for (const entry of await readdir(parent, { withFileTypes: true }).catch(() => [])) {
     if (!entry.isDirectory() || !entry.name.startsWith(prefix)) continue;
     const abandoned = safeAbsolutePathInside(boundary, join(parent, entry.name));

@@ -13,6 +13,7 @@ import {
   type StorageSource,
 } from "./destination-plan";
 import { StorageLocationError, StorageRelocationPersistenceError } from "./relocation-errors";
+import { removeAbandonedStagingRoots } from "./staging-folders";
 import type {
   StorageLocationControllerConfig,
   StorageProgressListener,
@@ -78,7 +79,7 @@ export function createStorageLocationController(
         ? await returnToStorage(descriptor, destination, source, onProgress)
         : await moveStorage(
             descriptor,
-            planMove(descriptor, destination, source),
+            await sweepAndPlan(destination, source),
             source,
             onProgress,
           );
@@ -95,7 +96,7 @@ export function createStorageLocationController(
         return deferReset("unavailable", { requiredBytes: 0, availableBytes });
       }
       const source = sourceAt(root);
-      const plan = planMove(descriptor, resolveDestination(descriptor, null, root), source);
+      const plan = await sweepAndPlan(resolveDestination(descriptor, null, root), source);
       if (plan.availableBytes < plan.requiredBytes) return deferReset("space", plan);
       return { status: "updated", ...(await moveStorage(descriptor, plan, source, onProgress)) };
     });
@@ -156,6 +157,12 @@ export function createStorageLocationController(
   async function whenIdle<Result>(work: () => Promise<Result>) {
     await config.assertIdle({ rootReachable: availableRoot() !== null });
     return work();
+  }
+
+  /** The copy of a killed move takes the very space that its retry needs. */
+  async function sweepAndPlan(destination: StorageDestination, source: StorageSource) {
+    await removeAbandonedStagingRoots(descriptor, destination);
+    return planMove(descriptor, destination, source);
   }
 
   async function isWayBack({ root }: StorageDestination, source: StorageSource) {

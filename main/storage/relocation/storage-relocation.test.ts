@@ -28,6 +28,7 @@ import {
 import { createPhaseReporter } from "./relocation-progress";
 import type { StorageProgressListener } from "./storage-descriptor";
 import { inventory } from "./storage-inventory";
+import { createStorageLocationController } from "./storage-location-controller";
 import { moveStorage } from "./storage-relocation";
 import { assertDriveKeepsModes } from "./storage-trees";
 
@@ -123,7 +124,11 @@ describe("a move", () => {
       ".Library.moving-killed/half.wav": "",
       ".Models.moving-killed/half.bin": "",
     });
-    await store.controller.select(store.drive);
+    const planMove: typeof destinationPlan = (...plan) => {
+      expect(besideDestination(store), "as free space is measured").toHaveLength(2);
+      return destinationPlan(...plan);
+    };
+    await createStorageLocationController(store.config, { planMove }).select(store.drive);
 
     expect(besideDestination(store)).toEqual([".Models.moving-killed", "Library"]);
     expect(readTree(store.destinationRoot)).toEqual(SOME_FILES);
