@@ -2,7 +2,11 @@
 // in the bundle, the MCP helper. Each role loads its modules only once it is chosen.
 import { app } from "#desktop";
 import { errorMessage } from "../shared/errors";
-import { configureConnectorIdentity } from "./frame/application-identity";
+import { loadEngineCode } from "./db/engine-code";
+import {
+  configureApplicationIdentity,
+  configureConnectorIdentity,
+} from "./frame/application-identity";
 import { desktopExecutableForMcp, mcpExecutableForDesktop } from "./mcp/executables";
 
 const executable = app.getPath("exe");
@@ -14,6 +18,15 @@ if (desktopExecutable) {
   const helper = mcpExecutableForDesktop(executable);
   refuse(`Tolmira MCP now uses a separate helper. Update the client's command to: ${helper}`);
 } else {
+  await runApplication();
+}
+
+async function runApplication() {
+  configureApplicationIdentity();
+  if (!app.requestSingleInstanceLock()) return app.quit();
+  // The shell and the database's engine get ready while the host's modules load.
+  void app.whenReady();
+  void loadEngineCode();
   await import("./index");
 }
 

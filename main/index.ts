@@ -9,7 +9,6 @@ import {
   developmentRendererUrl,
   installDevelopmentTerminationHandlers,
 } from "./development";
-import { configureApplicationIdentity } from "./frame/application-identity";
 import { applicationState, liveMainWindow } from "./frame/application-state";
 import { reportDiagnosticError } from "./frame/diagnostics";
 import { initializeFileLogging } from "./frame/logging";
@@ -34,6 +33,7 @@ import { startupLifecycle } from "./startup-lifecycle";
 import { initSettings } from "./storage/settings";
 import { reconcileLibraryStorageRelocation } from "./upkeep/library-location";
 import { initializeOnboarding, onboardingCompleted } from "./upkeep/onboarding";
+import { expectRecordedContent } from "./upkeep/recorded-content";
 import { applyAppearance } from "./windows/appearance";
 import {
   connectAppUpdater,
@@ -47,9 +47,7 @@ const packaged = app.isPackaged;
 /** False when an MCP helper launched the application, and nobody may be at the screen. */
 const interactive = !process.argv.includes("--mcp-launch");
 
-configureApplicationIdentity();
-if (app.requestSingleInstanceLock()) launch();
-else app.quit();
+launch();
 
 function launch() {
   app.on("second-instance", () => reopen("Recreating the main window after relaunch"));
@@ -94,6 +92,7 @@ async function runApplicationStartup() {
     activate: showMainWindow,
   });
   await initializeOnboarding();
+  await expectRecordedContent({ isSetUp: onboardingCompleted() });
   await initializeUsageAnalytics({ version, packaged, interactive, onboardingCompleted });
   startupLifecycle.checkpoint();
 
@@ -114,9 +113,10 @@ async function runApplicationStartup() {
   applicationState.applicationRendererUrl = rendererOrigin ?? running.localServer.origin;
   registerIpcHandlers(running.localServer.origin);
   void startSidecarInBackground();
-  await createWindow(applicationState.applicationRendererUrl);
+  await startupLifecycle.unlessShutdownIsRequested(
+    createWindow(applicationState.applicationRendererUrl),
+  );
   void captureUsage("app_opened");
-  startupLifecycle.checkpoint();
 
   await running.mcpRuntime?.initialize();
   startupLifecycle.checkpoint();

@@ -1,7 +1,9 @@
 import { app, dialog } from "#desktop";
-import { errorMessage } from "../shared/errors";
+import { errorMessage, isFailedQuery } from "../shared/errors";
+import { databaseFolder } from "./db/database";
 import { installDevelopmentTerminationHandlers } from "./development";
 import { reportDiagnosticError } from "./frame/diagnostics";
+import { hasErrorCode } from "./frame/storage-errors";
 import { shutdownUntilSafe } from "./shutdown";
 import { StartupCancelledError, startupLifecycle } from "./startup-lifecycle";
 
@@ -23,13 +25,30 @@ export async function abandonStartup(error: unknown, { interactive }: { interact
   app.exit(1);
 }
 
+/** What the database and the file system say names no place that the user would know. */
+function describeFailure(error: unknown) {
+  const reason = errorMessage(error);
+  if (!(error instanceof Error)) return reason;
+  if (isFailedQuery(error) || "severity" in error) {
+    const query = "query" in error ? String(error.query) : "";
+    const table = /\b(?:from|update|into) "?(\w+)/i.exec(query)?.[1];
+    const what = table ? `The table ${table} of the database` : "The database";
+    return `${what} in ${databaseFolder()} can’t be used: ${reason}`;
+  }
+  if (hasErrorCode(error, "EEXIST") && "syscall" in error && error.syscall === "mkdir") {
+    const { path } = error as NodeJS.ErrnoException;
+    return `A file lies where Tolmira needs its folder ${path}. Move the file away and start again.`;
+  }
+  return reason;
+}
+
 async function showFailureBox(error: unknown) {
   const title = "Tolmira could not start";
   await dialog.showMessageBox({
     type: "error",
     title,
     message: title,
-    detail: errorMessage(error),
+    detail: describeFailure(error),
     buttons: ["Quit"],
   });
 }

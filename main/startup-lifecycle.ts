@@ -1,3 +1,5 @@
+import { deferred } from "./frame/waiting";
+
 export class StartupCancelledError extends Error {
   override name = "StartupCancelledError";
 
@@ -9,6 +11,7 @@ export class StartupCancelledError extends Error {
 /** Keeps start-up and shutdown apart: the one ends at a checkpoint before the other begins. */
 class ApplicationStartupLifecycle {
   #shutdownRequested = false;
+  readonly #shutdownRequest = deferred();
   #startup: Promise<void> | undefined;
 
   get isShutdownRequested() {
@@ -17,6 +20,13 @@ class ApplicationStartupLifecycle {
 
   requestShutdown() {
     this.#shutdownRequested = true;
+    this.#shutdownRequest.resolve();
+  }
+
+  /** For a step that may never end, and that the shutdown can cope with at any moment. */
+  async unlessShutdownIsRequested(step: Promise<unknown>) {
+    await Promise.race([step, this.#shutdownRequest.promise]);
+    this.checkpoint();
   }
 
   checkpoint() {

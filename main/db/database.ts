@@ -3,8 +3,9 @@ import type { PgDatabase } from "drizzle-orm/pg-core";
 import { drizzle, type PgliteQueryResultHKT } from "drizzle-orm/pglite";
 import { app } from "#desktop";
 import { hasErrorCode } from "../frame/storage-errors";
-import { openDurableDatabase } from "./durable/open-durable-database";
+import { createDurableEngine, openDurableDatabase } from "./durable/open-durable-database";
 import { closeAfterFailure, type Engine } from "./engine";
+import { loadEngineCode } from "./engine-code";
 import { runMigrations } from "./migrations";
 import * as schema from "./schema";
 
@@ -54,8 +55,15 @@ export function isUniqueViolation(error: unknown): boolean {
   return hasErrorCode(error, "23505") || (error instanceof Error && isUniqueViolation(error.cause));
 }
 
-function openApplicationEngine(): Promise<Engine> {
-  return openDurableDatabase(join(app.getPath("userData"), "pglite"));
+export function databaseFolder() {
+  return join(app.getPath("userData"), "pglite");
+}
+
+async function openApplicationEngine(): Promise<Engine> {
+  const code = await loadEngineCode();
+  return openDurableDatabase(databaseFolder(), (folder, fileSystem) =>
+    createDurableEngine(folder, fileSystem, code),
+  );
 }
 
 function publishedHandles() {

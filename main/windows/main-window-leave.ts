@@ -13,10 +13,13 @@ const REPEAT_REQUEST_MS = 2000;
 const mainWindowCloseAllowed = new WeakSet<BrowserWindow>();
 const mainWindowUnresponsive = new WeakSet<BrowserWindow>();
 const mainWindowClosePending = new WeakSet<BrowserWindow>();
+const awaitsFirstPage = new WeakSet<BrowserWindow>();
 let pendingDecision: Promise<boolean> | undefined;
 
 /** From now on the window closes only with its page's approval, or during shutdown. */
-export function guardMainWindowClose(window: BrowserWindow) {
+export function guardMainWindowClose(window: BrowserWindow, { isLoading = false } = {}) {
+  if (isLoading) awaitsFirstPage.add(window);
+  window.webContents.once("did-finish-load", () => awaitsFirstPage.delete(window));
   window.on("unresponsive", () => mainWindowUnresponsive.add(window));
   window.on("responsive", () => mainWindowUnresponsive.delete(window));
   window.on("close", (event) => {
@@ -57,7 +60,7 @@ interface LeaveOptions {
 
 /**
  * Waits without a limit while the page responds, for it may be asking the user. A page that is
- * gone has nothing left to protect, and for one that hangs the user decides.
+ * gone, or has never come, has nothing to protect, and for one that hangs the user decides.
  */
 export async function awaitMainWindowLeaveDecision(
   window: BrowserWindow,
@@ -65,6 +68,7 @@ export async function awaitMainWindowLeaveDecision(
   { ipc = ipcMain, confirmForceClose = showForceCloseBox }: LeaveOptions = {},
 ): Promise<boolean> {
   if (!hasLivePage(window) || window.webContents.isCrashed()) return true;
+  if (awaitsFirstPage.has(window)) return true;
   const page = window.webContents;
   const requestId = randomUUID();
   const subscriptions = new Lifetime();

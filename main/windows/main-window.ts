@@ -1,4 +1,5 @@
 import { type BrowserWindow, Menu, screen } from "#desktop";
+import { setAwakeTimeout } from "../../shared/awake-timeout";
 import { CHANNELS } from "../../shared/bridge-channels";
 import { type McpProjectTarget, mcpProjectPath } from "../../shared/mcp-destinations";
 import type { MenuEvent } from "../../shared/menu-actions";
@@ -14,6 +15,8 @@ import { mainWindowGeometry } from "./main-window-geometry";
 import { guardMainWindowClose } from "./main-window-leave";
 import { openSecondaryWindow } from "./secondary-windows";
 
+const FIRST_LOAD_LIMIT_MS = 90_000;
+
 let pendingMcpProject: McpProjectTarget | null = null;
 let appUpdater: UpdateController | undefined;
 
@@ -23,9 +26,9 @@ export function connectAppUpdater(updater: UpdateController) {
 }
 
 /** Completes when the page has loaded. A window that fails to load doesn't stay behind. */
-export async function createWindow(rendererUrl: string) {
+export async function createWindow(rendererUrl: string, open = createApplicationWindow) {
   appUpdater?.resetDialogRequest();
-  const window = createApplicationWindow({
+  const window = open({
     role: "main",
     origin: new URL(rendererUrl).origin,
     bridge: "main",
@@ -37,7 +40,7 @@ export async function createWindow(rendererUrl: string) {
   window.on("closed", () => {
     if (applicationState.mainWindow === window) applicationState.mainWindow = null;
   });
-  guardMainWindowClose(window);
+  guardMainWindowClose(window, { isLoading: true });
   installApplicationMenu();
 
   let wasAskedToClose = false;
@@ -45,13 +48,22 @@ export async function createWindow(rendererUrl: string) {
     wasAskedToClose = true;
   });
   try {
-    await window.loadURL(rendererUrl);
+    await loadFirstPage(window, rendererUrl);
   } catch (error) {
     // Closing the window ends its load as well, and that is no failure.
     if (wasAskedToClose && window.isDestroyed()) return;
     if (!window.isDestroyed()) window.destroy();
     throw error;
   }
+}
+
+async function loadFirstPage(window: BrowserWindow, url: string) {
+  let callOffTimeout = () => {};
+  const timeout = new Promise<never>((_resolve, reject) => {
+    const giveUp = () => reject(new Error("The window’s page did not load in time."));
+    callOffTimeout = setAwakeTimeout(giveUp, FIRST_LOAD_LIMIT_MS);
+  });
+  await Promise.race([window.loadURL(url), timeout]).finally(callOffTimeout);
 }
 
 /**

@@ -1,8 +1,15 @@
-import { type ReactNode, useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
+import {
+  memo,
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useState,
+  useSyncExternalStore,
+} from "react";
 import { type AppThemeId, INSTRUMENT_THEME, isAppTheme } from "../../shared/app-theme";
 import type { AppThemeBridge } from "../../shared/bridge";
 import { AppThemeIdContext, DarkThemeContext } from "../theme/theme-context";
-import { FORCED_DARK_STYLESHEET, THEME_STYLESHEET } from "../theme/theme-stylesheets";
+import { FORCED_DARK_STYLESHEET, themeStylesheet } from "../theme/theme-stylesheets";
 import { Button } from "../ui/button";
 
 const DARK_APPEARANCE = "(prefers-color-scheme: dark)";
@@ -30,12 +37,16 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
   return (
     <AppThemeIdContext value={theme}>
       <DarkThemeContext value={dark}>
-        <style>{THEME_STYLESHEET}</style>
+        <ThemeStyle theme={theme} />
         {children}
       </DarkThemeContext>
     </AppThemeIdContext>
   );
 }
+
+const ThemeStyle = memo(({ theme }: { theme: AppThemeId }) => (
+  <style>{themeStylesheet(theme)}</style>
+));
 
 export function InstrumentThemeProvider({ children }: { children: ReactNode }) {
   useLayoutEffect(() => document.documentElement.classList.add("dark"), []);

@@ -1,8 +1,9 @@
 import { expect, it } from "vitest";
+import { APP_THEME_IDS } from "../../shared/app-theme";
 import {
   BASE_TOKEN_STYLESHEET,
   FORCED_DARK_STYLESHEET,
-  THEME_STYLESHEET,
+  themeStylesheet,
 } from "./theme-stylesheets";
 
 function rulesOf(stylesheet: string) {
@@ -11,7 +12,7 @@ function rulesOf(stylesheet: string) {
 }
 
 it("holds all three themes, each with its areas in both modes", () => {
-  const rules = rulesOf(THEME_STYLESHEET);
+  const rules = rulesOf(APP_THEME_IDS.map(themeStylesheet).join("\n"));
   expect(rules.size).toBe(51);
   expect([...rules.values()].flat()).toHaveLength(6334);
   expect(rules.get(':root[data-app-theme="candy"].dark .theme-area-songs')?.slice(0, 3)).toEqual([

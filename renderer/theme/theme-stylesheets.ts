@@ -1,13 +1,16 @@
+import type { AppThemeId } from "../../shared/app-theme";
 import { PRODUCT_AREAS, type ProductArea } from "../../shared/product-area-gradients";
 import { tolmiraComponentTokens } from "../../shared/themes/component-tokens";
 import { APP_THEME_REGISTRY } from "../../shared/themes/registry";
 import type { AppThemeDefinition, TokenMap } from "../../shared/themes/theme-definition";
 import { tolmiraTheme } from "../../shared/themes/tolmira";
 
-/** Every theme at once: a mark on the root chooses among them, and nothing is rewritten. */
-export const THEME_STYLESHEET = APP_THEME_REGISTRY.map((theme) =>
-  buildThemeStylesheet(theme, `:root[data-app-theme="${theme.id}"]`),
-).join("\n");
+/** Built when it is first worn: all themes together would cost every start a third of a megabyte. */
+export function themeStylesheet(id: AppThemeId) {
+  return APP_THEME_REGISTRY.filter((theme) => theme.id === id)
+    .map((theme) => buildThemeStylesheet(theme, `:root[data-app-theme="${id}"]`))
+    .join("\n");
+}
 
 /** The default theme, for as long as the page doesn't know the chosen one. */
 export const BASE_TOKEN_STYLESHEET = [

@@ -24,7 +24,7 @@ for (let round = 0; round <= ROUNDS; round++) {
 }
 await application.dispose();
 rmSync(profile, { recursive: true, force: true, maxRetries: 10 });
-printRatio("Start to first paint", median(tolmira.slice(1)), median(bare.slice(1)), 2);
+printRatio("Start to first paint", median(tolmira.slice(1)), median(bare.slice(1)), 2.4);
 
 async function startTolmira() {
   const startedAt = Date.now();

@@ -12,8 +12,9 @@ const OUR_HEADS = [HEAD, '#!/bin/sh\nhere=$(cd "$(dirname "$0")" && pwd -P)'];
  * @param {string} path
  * @param {string} script
  * @param {Record<string, string>} [pathVariables] environment variables that name a path
+ * @param {Record<string, number>} [defaults] environment variables that the user may set otherwise
  */
-export function writeLauncher(path, script, pathVariables = {}) {
+export function writeLauncher(path, script, pathVariables = {}, defaults = {}) {
   const beside = (/** @type {string} */ target) =>
     `"$here"/${quote(relative(dirname(path), target))}`;
   const lines = [
@@ -22,6 +23,7 @@ export function writeLauncher(path, script, pathVariables = {}) {
     `node=${quote(process.execPath)}`,
     '[ -x "$node" ] || node=node',
     ...Object.entries(pathVariables).map(([name, target]) => `export ${name}=${beside(target)}`),
+    ...Object.entries(defaults).map(([name, value]) => `export ${name}="\${${name}:-${value}}"`),
     `exec "$node" ${beside(script)} "$@"`,
   ];
   mkdirSync(dirname(path), { recursive: true });

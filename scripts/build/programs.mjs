@@ -32,6 +32,12 @@ export const PROGRAMS = [
 /** Copied as they are, after everything in `resources/`. */
 export const SHIPPED_FILES = [
   { from: "platform/machine/m5-max-64gb.json", path: "machine/profile.json" },
+  // For the shell's own windows, which can't reach the pages' files.
+  { from: "renderer/theme/marks/gradient.svg", path: "shell/icon.svg" },
+  {
+    from: "node_modules/@fontsource-variable/inter/files/inter-latin-wght-normal.woff2",
+    path: "shell/font.woff2",
+  },
   ...(shipsRealModelLock
     ? []
     : [{ from: "platform/model-hub/model-lock.json", path: "model-lock.json" }]),

@@ -90,7 +90,8 @@ async function buildHost() {
   writeFileSync(join(app, "package.json"), '{ "type": "module" }\n');
   for (const executable of [EXECUTABLE, MCP_EXECUTABLE]) {
     const variables = { TOLMIRA_EXECUTABLE: executable, TOLMIRA_RESOURCES: RESOURCES };
-    writeLauncher(executable, HOST_ENTRY, variables);
+    // Node's threads for files: a move syncs as many small files at once as there are.
+    writeLauncher(executable, HOST_ENTRY, variables, { UV_THREADPOOL_SIZE: 16 });
   }
 }
 

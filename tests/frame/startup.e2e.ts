@@ -100,6 +100,26 @@ describe("a start that fails", () => {
       sentence: /015_app_theme/,
     },
     {
+      damage: "a ruined table",
+      async cause(userData: string) {
+        const engine = await openDurableDatabase(join(userData, "pglite"));
+        const { rows } = await engine.query<{ path: string }>(
+          "SELECT pg_relation_filepath('app_preferences') AS path",
+        );
+        await engine.close();
+        writeFileSync(join(userData, "pglite", rows[0]?.path ?? ""), "?".repeat(8192));
+      },
+      sentence: /The table app_preferences of the database in \S*pglite/,
+    },
+    {
+      damage: "a file in the library's place",
+      cause(userData: string) {
+        rmSync(join(userData, "../Tolmira/Library"), { recursive: true, force: true });
+        writeFileSync(join(userData, "../Tolmira/Library"), "");
+      },
+      sentence: /A file lies where Tolmira needs its folder \S*Tolmira\/Library/,
+    },
+    {
       damage: "a link among the generated audio",
       cause(userData: string) {
         const generations = join(userData, "../Tolmira/Library/generations");

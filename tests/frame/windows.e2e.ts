@@ -82,8 +82,19 @@ it("gives each window its own share of the bridge, and only on its own page", as
     .toContain("unexpected renderer route");
 
   // A page can't go there by itself, but whatever gets a window to another origin gains nothing.
-  await app.mainWindow.goto(app.api.session.baseUrl.replace("127.0.0.1", "localhost"));
-  expect(await refusal(app.mainWindow, "electronAPI.getApiSession()")).toContain("untrusted");
+  // The shell leads the window back at once, so that way is barred at first.
+  const { mainWindow } = app;
+  const { baseUrl } = app.api.session;
+  await mainWindow.route(`${baseUrl}/**`, (route) => route.abort("aborted"));
+  for (const foreign of ["data:text/html,Hello", baseUrl.replace("127.0.0.1", "localhost")]) {
+    const wayBack = mainWindow.waitForEvent("requestfailed", (it) => it.isNavigationRequest());
+    await mainWindow.goto(foreign, { waitUntil: "commit" });
+    await wayBack;
+    expect(await refusal(mainWindow, "electronAPI.getApiSession()")).toContain("untrusted");
+  }
+  await mainWindow.unrouteAll();
+  await mainWindow.goto("data:text/html,Again", { waitUntil: "commit" });
+  await expect.poll(() => mainWindow.url()).toContain(baseUrl);
 });
 
 it("announces a notice only in the background, and comes forward on a click", async () => {

@@ -41,13 +41,18 @@ export async function openDurableDatabase(
   return openReadyDatabase(folder, createEngine);
 }
 
-export function createDurableEngine(folder: string, fileSystem: DurableFileSystem): Engine {
+export function createDurableEngine(
+  folder: string,
+  fileSystem: DurableFileSystem,
+  pgliteWasmModule?: WebAssembly.Module,
+): Engine {
   // With "-F", one of its defaults, the engine would never ask for a sync.
   const startParams = Engine.defaultStartParams.filter((parameter) => parameter !== "-F");
   return new Engine({
     dataDir: folder,
     fs: fileSystem,
     startParams,
+    pgliteWasmModule,
     onCrash: fileSystem.onDurabilityFailure,
   });
 }

@@ -7,11 +7,15 @@ import type { Readable, Writable } from "node:stream";
 import { setTimeout as delay } from "node:timers/promises";
 import { DevToolsConnection } from "./devtools-connection";
 import { findBrowser, NO_BROWSER } from "./find-browser.mjs";
+import { installation } from "./locations";
+import { forbidRemembering } from "./profile";
 import { switches } from "./switches";
 
 const CLOSE_GRACE_MS = 3000;
 
 export const BROWSER_FLAGS = [
+  // Without the address of a hovered link, and without the commands and shortcuts of a browser.
+  "--force-app-mode",
   "--no-first-run",
   "--no-default-browser-check",
   "--hide-crash-restore-bubble",
@@ -45,7 +49,8 @@ export class BrowserProcess {
     if (!program) throw new Error(NO_BROWSER);
     mkdirSync(profile, { recursive: true, mode: 0o700 });
     await reclaimProfile(profile);
-    const flags = [...BROWSER_FLAGS, `--user-data-dir=${profile}`];
+    forbidRemembering(profile);
+    const flags = [...BROWSER_FLAGS, `--class=${installation.name}`, `--user-data-dir=${profile}`];
     return new BrowserProcess(program, flags, firstWindowFlags);
   }
 

@@ -1,6 +1,7 @@
 import { EventEmitter } from "node:events";
 import type { BrowserWindow, BrowserWindowConstructorOptions } from "../shell";
-import { browser } from "./browser";
+import { rememberGround } from "./blank-page";
+import { browser, type Size } from "./browser";
 import { guardCloseButton } from "./close-guard";
 import { emitCancellable } from "./events";
 import { ChromiumMenu, menuEvents } from "./menu";
@@ -13,7 +14,7 @@ import { windowList } from "./window-list";
 
 let lastId = 0;
 
-/** An application window. The browser can neither hide one nor limit its size. */
+/** An application window. The browser can't hide one. */
 export class ChromiumWindow extends EventEmitter implements BrowserWindow {
   static getAllWindows = () => windowList.all();
   static getFocusedWindow = () => windowList.focused;
@@ -21,6 +22,9 @@ export class ChromiumWindow extends EventEmitter implements BrowserWindow {
   readonly id = ++lastId;
   readonly webContents: ChromiumWebContents;
   readonly #opening: Promise<Surface>;
+  readonly #leastSize: Size;
+  /** The page's colours, for the panels that open over it. */
+  look = "";
   #title: string;
   #isMinimized = false;
 
@@ -28,6 +32,7 @@ export class ChromiumWindow extends EventEmitter implements BrowserWindow {
     super();
     const { width = 800, height = 600, title = "", backgroundColor, show = true } = options;
     this.#title = title;
+    this.#leastSize = { width: options.minWidth ?? 0, height: options.minHeight ?? 0 };
     this.#opening = browser.openSurface({ width, height });
     this.webContents = new ChromiumWebContents(this.#opening, options.webPreferences?.preload);
     this.webContents.on("window-message", (message) => this.#receive(message));
@@ -47,8 +52,8 @@ export class ChromiumWindow extends EventEmitter implements BrowserWindow {
       if (!switches.headless) guardCloseButton(surface, () => this.close());
       if (show) windowList.noteFocus(this);
     });
-    if (backgroundColor) this.setBackgroundColor(backgroundColor);
     windowList.add(this);
+    if (backgroundColor) this.setBackgroundColor(backgroundColor);
   }
 
   loadURL = (url: string) => this.webContents.loadURL(url);
@@ -76,6 +81,7 @@ export class ChromiumWindow extends EventEmitter implements BrowserWindow {
   }
 
   setBackgroundColor(hexColor: string) {
+    if (this === windowList.all()[0]) rememberGround(hexColor);
     const [r, g, b] = Buffer.from(hexColor.slice(1), "hex");
     this.withSurface(({ page }) =>
       page.tell("Emulation.setDefaultBackgroundColorOverride", { color: { r, g, b, a: 1 } }),
@@ -119,6 +125,11 @@ export class ChromiumWindow extends EventEmitter implements BrowserWindow {
         return this.withSurface(async (surface) => {
           this.#isMinimized = (await surface.readState().catch(() => "normal")) === "minimized";
         });
+      case "resize":
+        return this.withSurface((surface) => surface.growTo(this.#leastSize).catch(() => {}));
+      case "look":
+        this.look = message.declarations;
+        return;
       case "title":
         if (emitCancellable(this, "page-title-updated", message.title)) this.#title = message.title;
         else this.setTitle(this.#title);

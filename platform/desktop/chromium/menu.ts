@@ -66,9 +66,10 @@ class MenuItem {
   }
 
   describe(): MenuEntry {
-    const { label, accelerator } = this.options;
+    const { role, label, accelerator } = this.options;
     return {
       key: this.key,
+      role,
       label,
       enabled: this.#enabled,
       shortcut: accelerator === undefined ? undefined : parseAccelerator(accelerator),

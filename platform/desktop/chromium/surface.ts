@@ -82,11 +82,19 @@ export class Surface {
   }
 
   async readState(): Promise<WindowState> {
-    const { bounds } = await this.root.send<{ bounds: { windowState: WindowState } }>(
-      "Browser.getWindowBounds",
-      { windowId: this.windowId },
-    );
-    return bounds.windowState;
+    return (await this.#readBounds()).windowState;
+  }
+
+  /** The browser can't be given a least size, so a window that was made smaller springs back. */
+  async growTo(least: { width: number; height: number }) {
+    const now = await this.#readBounds();
+    const width = Math.max(now.width, Math.min(least.width, workArea.width));
+    const height = Math.max(now.height, Math.min(least.height, workArea.height));
+    if (now.windowState !== "normal" || (width === now.width && height === now.height)) return;
+    this.root.tell("Browser.setWindowBounds", {
+      windowId: this.windowId,
+      bounds: { width, height },
+    });
   }
 
   bringToFront() {
@@ -98,10 +106,16 @@ export class Surface {
     this.root.tell("Target.closeTarget", { targetId: this.targetId });
   }
 
+  async #readBounds() {
+    type Answer = { bounds: { windowState: WindowState; width: number; height: number } };
+    const { windowId } = this;
+    return (await this.root.send<Answer>("Browser.getWindowBounds", { windowId })).bounds;
+  }
+
   /** Waits for the blank page, whose arrival would wipe out whatever was drawn before it. */
   async #readSurroundings() {
-    const deadline = performance.now() + OPEN_TIMEOUT_MS;
-    while (!this.page.isDetached && performance.now() < deadline) {
+    // Counted, not read from the clock, which also runs while the process stands still.
+    for (let waitedMs = 0; waitedMs < OPEN_TIMEOUT_MS && !this.page.isDetached; waitedMs += 5) {
       const seen = await this.evaluate<Surroundings | false>(READ_SURROUNDINGS).catch(() => {});
       if (seen) return seen;
       await delay(5);

@@ -21,6 +21,8 @@ export class ChromiumWebContents extends EventEmitter implements WebContents {
   /** The script context of the top frame's present document. */
   #context: { id: number; uniqueId: string } | undefined;
   #onWindowOpen: ((details: { url: string }) => unknown) | undefined;
+  /** The last address at which the page was where the host had sent it. */
+  #ownUrl = "";
   #overdueMessages = 0;
   #isCrashed = false;
   #isDestroyed = false;
@@ -54,6 +56,7 @@ export class ChromiumWebContents extends EventEmitter implements WebContents {
   async loadURL(url: string) {
     const { page } = await this.surface;
     const isFirstLoad = this.mainFrame.url === "";
+    this.#ownUrl = url;
     await new Promise<void>((resolve, reject) => {
       const ends = ["did-finish-load", "render-process-gone", "destroyed"];
       const settle = (failure?: string) => {
@@ -121,13 +124,20 @@ export class ChromiumWebContents extends EventEmitter implements WebContents {
       if (frameId === topFrameId && isDefault && !this.#isDestroyed) this.#context = context;
     });
     page.on("Page.frameNavigated", ({ frame }) => {
-      if (frame.id !== topFrameId || frame.url.startsWith("data:")) return;
+      const isBlankPage = this.mainFrame.url === "" && frame.url.startsWith("data:");
+      if (frame.id !== topFrameId || isBlankPage) return;
       this.#isCrashed = false;
       this.mainFrame.url = frame.url + (frame.urlFragment ?? "");
       emitCancellable(this, "did-navigate", this.mainFrame.url);
+      // No page can refuse what the browser itself begins, as for a link dropped on its frame.
+      if (!this.#noteAddress(frame.unreachableUrl ?? this.mainFrame.url)) {
+        page.tell("Page.navigate", { url: this.#ownUrl });
+      }
     });
     page.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
-      if (frameId === topFrameId) this.mainFrame.url = url;
+      if (frameId !== topFrameId) return;
+      this.mainFrame.url = url;
+      this.#noteAddress(url);
     });
     page.on("Page.loadEventFired", () => this.mainFrame.url && this.emit("did-finish-load"));
     page.on("Inspector.targetCrashed", () => {
@@ -144,6 +154,13 @@ export class ChromiumWebContents extends EventEmitter implements WebContents {
         console.error("[shell] A page's message could not be handled:", error);
       }
     });
+  }
+
+  /** False for an address outside the origin that the host has loaded. */
+  #noteAddress(url: string) {
+    const isOwn = this.#ownUrl === "" || new URL(url).origin === new URL(this.#ownUrl).origin;
+    if (isOwn) this.#ownUrl = url;
+    return isOwn;
   }
 
   #receive(message: PageMessage) {

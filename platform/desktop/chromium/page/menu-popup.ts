@@ -2,30 +2,33 @@ import type { MenuEntry, PageChannel, Shortcut } from "./messages";
 
 /**
  * Runs in the page: the application menu, behind a button where a Mac has its window buttons, or
- * F10. It never takes the focus, so Cut and Paste reach the field that has it.
+ * F10, and the editing commands at a right click in a field. It never takes the focus, so Cut and Paste reach the field that has it.
  */
 export function installMenuPopup({ post, on }: PageChannel) {
   const STYLE = `
-    :host { all: initial; font: 13px system-ui, sans-serif; color-scheme: inherit; }
+    :host { all: initial; font-family: inherit; font-size: 13px; color-scheme: inherit; }
     button { position: fixed; z-index: 2147483647; top: 6px; left: 23px; width: 32px; height: 28px;
       border: 0; border-radius: 6px; color: color-mix(in srgb, CanvasText 60%, transparent);
       background: 9px 8px / 14px 12px no-repeat;
       background-image: repeating-linear-gradient(currentColor 0 2px, transparent 0 5px); }
     button:hover, button[aria-expanded="true"] { background-color: #8883; }
     [role="menu"] { position: fixed; z-index: 2147483647; top: 38px; left: 14px; min-width: 170px;
-      padding: 5px; border-radius: 9px; color: CanvasText; background: Canvas; user-select: none;
+      padding: 5px; border-radius: 9px; user-select: none;
+      color: var(--popover-foreground, CanvasText); background: var(--popover, Canvas);
       box-shadow: 0 0 0 1px #8885, 0 10px 30px #0004; }
     [role="menu"] [role="menu"] { position: absolute; top: -5px; left: 100%; min-width: 230px; }
     [role="none"] { position: relative; }
     [role="menuitem"] { display: flex; justify-content: space-between; gap: 28px; padding: 5px 10px;
       border-radius: 5px; white-space: nowrap; cursor: default; }
     [role="menuitem"] span, [aria-disabled="true"] { opacity: 0.5; }
-    .current { color: white; background: #2563eb; }
+    .current { background: color-mix(in srgb, currentColor 10%, transparent); }
     hr { margin: 5px 10px; border: 0; border-top: 1px solid #8884; }`;
 
   let menus: MenuEntry[] = [];
   /** The highlighted entry of each open level. None while the menu is closed. */
   let trail: MenuEntry[] = [];
+  /** Where the editing commands stand alone. The trail then begins with their menu. */
+  let pointer: { x: number; y: number } | undefined;
 
   const host = document.createElement("application-menu");
   const root = host.attachShadow({ mode: "open" });
@@ -46,6 +49,13 @@ export function installMenuPopup({ post, on }: PageChannel) {
   addEventListener("keydown", onKeyDown, true);
   addEventListener("pointerdown", ({ target }) => target !== host && close(), true);
   addEventListener("blur", close);
+  addEventListener("contextmenu", ({ target, clientX: x, clientY: y }) => {
+    const edit = menus.find(({ role }) => role === "editMenu");
+    const isField = target instanceof Element && target.matches(":read-write, [readonly]");
+    if (!edit || !isField) return;
+    pointer = { x, y };
+    show([edit]);
+  });
 
   function toggle() {
     show(trail.length > 0 ? [] : menus.slice(0, 1));
@@ -74,7 +84,9 @@ export function installMenuPopup({ post, on }: PageChannel) {
     const parents = trail.slice(0, -1);
     const current = trail.at(-1) as MenuEntry;
     const usable = (entries: MenuEntry[]) => entries.filter((entry) => entry.enabled);
-    if (key === "ArrowDown" || key === "ArrowUp") {
+    if (pointer && parents.length === 0 && (key === "ArrowDown" || key === "ArrowUp")) {
+      steer("ArrowRight");
+    } else if (key === "ArrowDown" || key === "ArrowUp") {
       const siblings = usable(parents.at(-1)?.entries ?? menus);
       const index = siblings.indexOf(current) + (key === "ArrowDown" ? 1 : -1);
       show([...parents, siblings.at(index % siblings.length) ?? current]);
@@ -102,8 +114,19 @@ export function installMenuPopup({ post, on }: PageChannel) {
 
   function show(next: MenuEntry[]) {
     trail = next;
-    button.setAttribute("aria-expanded", String(trail.length > 0));
-    root.replaceChildren(button, ...(trail.length > 0 ? [drawLevel(menus, [])] : []));
+    const [open] = trail;
+    if (!open) pointer = undefined;
+    button.setAttribute("aria-expanded", String(open !== undefined && !pointer));
+    if (!open) return root.replaceChildren(button);
+
+    const level = pointer ? drawLevel(open.entries ?? [], [open]) : drawLevel(menus, []);
+    root.replaceChildren(button, level);
+    if (!pointer) return;
+    // Beside the pointer, so that the button's release chooses nothing.
+    const beside = (at: number, size: number, room: number) =>
+      `${at + size + 2 <= room ? at + 2 : Math.max(0, at - size - 2)}px`;
+    level.style.left = beside(pointer.x, level.offsetWidth, innerWidth);
+    level.style.top = beside(pointer.y, level.offsetHeight, innerHeight);
   }
 
   function drawLevel(entries: MenuEntry[], parents: MenuEntry[]): HTMLElement {

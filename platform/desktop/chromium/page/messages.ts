@@ -7,8 +7,9 @@ export type PageMessage =
   | WindowMessage;
 
 export type WindowMessage =
-  | { kind: "focus" | "blur" | "visibility" | "close" | "ready" }
+  | { kind: "focus" | "blur" | "visibility" | "resize" | "close" | "ready" }
   | { kind: "title"; title: string }
+  | { kind: "look"; declarations: string }
   | { kind: "scheme"; isDark: boolean }
   | { kind: "menu-item"; key: number };
 
@@ -24,6 +25,7 @@ export type HostMessage =
 /** A separator has no label. */
 export interface MenuEntry {
   key: number;
+  role?: string;
   label?: string;
   enabled: boolean;
   shortcut?: Shortcut;

@@ -28,21 +28,34 @@ export function installWindowBehaviour({ post, on }: PageChannel) {
   }
 
   // The browser's menu and shortcuts would reload, print or leave behind the host's back.
-  addEventListener("contextmenu", (event) => {
-    const isText = event.target instanceof Element && event.target.matches("input, textarea");
-    if (!isText) event.preventDefault();
-  });
+  const isField = ({ target }: Event) => target instanceof Element && target.matches(":read-write");
+  addEventListener("contextmenu", (event) => event.preventDefault());
   addEventListener("keydown", (event) => {
     const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
     const isCommand = (ctrlKey || metaKey) && !altKey && /^[jnoprstuw]$/i.test(key);
     const opensBrowserPage = ctrlKey && (key === "h" || (shiftKey && key === "Delete"));
+    const selectsPage = (ctrlKey || metaKey) && key === "a" && !isField(event);
+    const isReadOnlyField = document.activeElement?.matches("input[readonly], textarea");
+    if (selectsPage && !isReadOnlyField) event.preventDefault();
     if (isCommand || opensBrowserPage || key === "F1" || key === "F5") event.preventDefault();
   });
   for (const type of ["dragover", "drop"] as const) {
     addEventListener(type, (event) => {
-      if (event.dataTransfer?.types.includes("Files")) event.preventDefault();
+      // Left alone, whatever is dropped would be opened. Only a field may take text.
+      if (event.dataTransfer?.types.includes("Files") || !isField(event)) event.preventDefault();
     });
   }
+  addEventListener("dragstart", (event) => {
+    const { target } = event;
+    const isAddress = target instanceof Element && target.matches(":is(a, img):not([draggable])");
+    if (isAddress) event.preventDefault();
+  });
+
+  let resizing: ReturnType<typeof setTimeout> | undefined;
+  addEventListener("resize", () => {
+    clearTimeout(resizing);
+    resizing = setTimeout(() => post({ kind: "resize" }), 300);
+  });
 
   for (const type of ["focus", "pointerdown", "keydown"]) {
     const report = ({ target }: Event) => {
@@ -75,7 +88,22 @@ export function installWindowBehaviour({ post, on }: PageChannel) {
     });
     reportTitle();
     post({ kind: "ready" });
+    new MutationObserver(() => requestAnimationFrame(reportLook)).observe(
+      document.documentElement,
+      {
+        attributeFilter: ["class", "data-app-theme"],
+      },
+    );
   });
+
+  function reportLook() {
+    const style = getComputedStyle(document.documentElement);
+    const names = ["--background", "--foreground", "--primary", "--primary-foreground", "--ring"];
+    const declarations = names
+      .filter((name) => style.getPropertyValue(name) !== "")
+      .map((name) => `${name}: ${style.getPropertyValue(name)};`);
+    post({ kind: "look", declarations: declarations.join(" ") });
+  }
 
   on("copy", ({ text }) => {
     const fill = (event: ClipboardEvent) => {

@@ -1,5 +1,6 @@
 export const PANEL_STYLE = `
-  :root { color-scheme: light dark; font: 13px/1.5 system-ui, sans-serif; }
+  :root { color-scheme: light dark; font: 13px/1.5 Pages, system-ui, sans-serif;
+    color: var(--foreground, CanvasText); background: var(--background, Canvas); }
   * { box-sizing: border-box; margin: 0; }
   form { display: flex; flex-direction: column; gap: 12px; height: 100vh; padding: 20px 22px; }
   h1 { font-size: 15px; line-height: 1.35; }
@@ -10,8 +11,9 @@ export const PANEL_STYLE = `
   footer .aside { margin-right: auto; }
   button, input { font: inherit; color: inherit; padding: 5px 14px; border-radius: 7px;
     border: 1px solid #8886; background: #8881; }
-  button.default { color: white; background: #2563eb; border-color: transparent; }
-  :focus-visible { outline: 2px solid #2563eb; outline-offset: 2px; }
+  button.default { color: var(--primary-foreground, Canvas); background: var(--primary, CanvasText);
+    font-weight: 600; box-shadow: 0 1px 3px #0003; }
+  :focus-visible { outline: 2px solid var(--ring, CanvasText); outline-offset: 2px; }
   input { width: 100%; padding-inline: 10px; }
   [data-panel="file"] footer { order: 1; }
   nav { flex: 1; overflow: auto; padding: 4px; border: 1px solid #8884; border-radius: 9px; }

@@ -1,4 +1,5 @@
 import type { BaseWindow, Rectangle } from "../../shell";
+import { iconUrl, readShellResource } from "../blank-page";
 import { browser, type Size } from "../browser";
 import type { ChromiumWindow } from "../browser-window";
 import type { WindowMessage } from "../page/messages";
@@ -55,8 +56,12 @@ export class Panel {
   /** Answers nothing when the user pressed Escape or the panel was closed. */
   async ask(form: Html): Promise<PanelAction | undefined> {
     const { kind, title } = this.options;
-    const document = html`<!doctype html><html lang="en" data-panel="${kind}">
-      <title>${title}</title><style>${new Html(PANEL_STYLE)}</style><form>${form}</form></html>`;
+    const look = windowList.frontmost?.look;
+    const font = `@font-face { font-family: Pages; font-weight: 100 900;
+      src: url(data:font/woff2;base64,${readShellResource("font.woff2")}); }`;
+    const document = html`<!doctype html><html lang="en" data-panel="${kind}" style="${look}">
+      <title>${title}</title><link rel="icon" href="${iconUrl()}">
+      <style>${new Html(font + PANEL_STYLE)}</style><form>${form}</form></html>`;
     try {
       const { page, targetId: frameId } = this.surface;
       await page.send("Page.setDocumentContent", { frameId, html: document.text });

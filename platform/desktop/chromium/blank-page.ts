@@ -1,0 +1,50 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { getPath, installation } from "./locations";
+
+/** Before any window has had a colour. The browser's own would be a harsher black and white. */
+const FIRST_GROUND = "light-dark(#fafafa, #161616)";
+
+/** What a window shows until its page is there: the application's mark, on the last run's ground. */
+export function blankPageUrl({ showsMark }: { showsMark: boolean }) {
+  const mark = showsMark ? `url("${iconUrl()}") center / 72px no-repeat` : "";
+  const page = `<title>${installation.name}</title><link rel=icon href="${iconUrl()}">
+    <style>html { color-scheme: light dark; height: 100%; background: ${mark} ${ground()} }</style>
+    <script>oncontextmenu = ondragover = ondrop = () => false</script>`;
+  return `data:text/html,${encodeURIComponent(page)}`;
+}
+
+export function iconUrl() {
+  return `data:image/svg+xml;base64,${readShellResource("icon.svg")}`;
+}
+
+/** In base64, and empty for a host that ships none. */
+export function readShellResource(name: string) {
+  return readIfPossible(join(installation.resourcesPath, "shell", name)).toString("base64");
+}
+
+/** The browser starts before the host has read its settings, so the shell keeps its own note. */
+export function rememberGround(hexColor: string) {
+  if (hexColor === ground()) return;
+  try {
+    writeFileSync(groundPath(), hexColor);
+  } catch {
+    // The next window then opens in another colour, for a moment.
+  }
+}
+
+function ground() {
+  return /^#[0-9a-f]{6}$/i.exec(String(readIfPossible(groundPath())))?.[0] ?? FIRST_GROUND;
+}
+
+function groundPath() {
+  return join(getPath("sessionData"), "browser", "Window Ground");
+}
+
+function readIfPossible(path: string) {
+  try {
+    return readFileSync(path);
+  } catch {
+    return Buffer.alloc(0);
+  }
+}
