@@ -33,5 +33,6 @@ it("tells the host whether an instrument's page could save", async () => {
   const ask = () => answersTo("jam-flush-before-close", crypto.randomUUID());
   expect([await ask(), await ask()]).toEqual([[false], [true]]);
   unsubscribe();
-  expect(await ask()).toEqual([]);
+  expect(await ask(), "without a subscriber there is nothing to save").toEqual([true]);
+  expect(flush).toHaveBeenCalledTimes(2);
 });

@@ -40,20 +40,30 @@ export function answerLeaveRequests(): (handler: MainWindowLeaveHandler) => Unsu
   };
 }
 
-/** The bridge member through which an instrument page saves its changes before it is closed. */
+/**
+ * The bridge member through which an instrument page saves its changes before it is closed. A page
+ * that hasn't subscribed yet has nothing to save, and the host is told so at once.
+ */
 export function flushBeforeClose(id: InstrumentId): (flush: () => unknown) => Unsubscribe {
   const channels = instrumentCloseChannels(id);
-  return (flush) =>
-    subscribe(channels.flush, async (requestId) => {
-      if (!isRequestId(requestId)) return;
-      let flushed = true;
-      try {
-        await flush();
-      } catch {
-        flushed = false;
-      }
-      ipcRenderer.send(channels.flushComplete, requestId, flushed);
-    });
+  const subscribers = new Set<{ flush: () => unknown }>();
+  let lastRequestId: string | undefined;
+
+  subscribe(channels.flush, async (requestId) => {
+    if (!isRequestId(requestId) || requestId === lastRequestId) return;
+    lastRequestId = requestId;
+    const outcomes = await Promise.allSettled([...subscribers].map(async ({ flush }) => flush()));
+    const flushed = outcomes.every(({ status }) => status === "fulfilled");
+    ipcRenderer.send(channels.flushComplete, requestId, flushed);
+  });
+
+  return (flush) => {
+    const subscriber = { flush };
+    subscribers.add(subscriber);
+    return () => {
+      subscribers.delete(subscriber);
+    };
+  };
 }
 
 function isRequestId(value: unknown): value is string {

@@ -8,7 +8,7 @@ export interface ShutdownDependencies {
   shutdownExports(): Promise<unknown>;
   shutdownDownloads(): Promise<void>;
   shutdownInference(): Promise<void>;
-  stopLiveInference(): Promise<void>;
+  stopLiveInference(): Promise<unknown>;
   stopSidecar(): Promise<void>;
   hasDatabaseHandle(): boolean;
   closeDatabase(): Promise<void>;

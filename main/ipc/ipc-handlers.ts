@@ -18,14 +18,14 @@ import {
 } from "../frame/trusted-renderers";
 import { selectSongAudioInput } from "../generated-audio/songs/song-audio-input";
 import {
-  openInstrumentWindow,
   selectInstrumentAudioPrompt,
   selectVorelPrefillAudio,
-  showModelsPage,
-} from "../instruments/instrument-windows";
+} from "../instruments/audio-selections";
+import { openInstrumentWindow } from "../instruments/instrument-windows";
 import { declareMenuActions } from "../native/menu-state";
+import { onboardingCompleted } from "../upkeep/onboarding";
 import { registerAppThemeIpc } from "../windows/app-theme-windows";
-import { takeMcpProject } from "../windows/main-window";
+import { showModelsPage, takeMcpProject } from "../windows/main-window";
 import { closeMainWindowSafely } from "../windows/main-window-leave";
 import { openSecondaryWindow } from "../windows/secondary-windows";
 import { handleRendererDiagnosticIpc } from "./renderer-diagnostics";
@@ -72,11 +72,11 @@ export function registerIpcHandlers(serverOrigin: string) {
 function registerInstrumentChannels() {
   answer(CHANNELS.openInstrumentWindow, MAIN_RENDERER_ROLES, (_window, id) => {
     if (!isInstrumentId(id)) throw new Error("Unknown instrument window");
-    return openInstrumentWindow(id);
+    return openInstrumentWindow(id, onboardingCompleted);
   });
   answer(CHANNELS.showModelsPage, INSTRUMENT_RENDERER_ROLES, () => showModelsPage());
   answer(CHANNELS.selectJamAudioPrompt, instrumentRendererRoles("jam"), (window, sessionId) =>
-    selectInstrumentAudioPrompt(window, "jam", sessionId),
+    selectInstrumentAudioPrompt(window, { instrumentId: "jam", sessionId }),
   );
   answer(
     CHANNELS.selectVorelPrefillAudio,
@@ -91,7 +91,7 @@ function registerInstrumentChannels() {
         throw new Error("Unknown instrument audio prompt picker");
       }
       const { window } = getTrustedRenderer(event, instrumentRendererRoles(id));
-      return selectInstrumentAudioPrompt(window, id, sessionId, promptId);
+      return selectInstrumentAudioPrompt(window, { instrumentId: id, sessionId, promptId });
     },
   );
 }

@@ -1,7 +1,10 @@
 import type { LocalApiServerOptions } from "../frame/server";
+import { liveEngine } from "../inference/live/live-session";
 import type { McpRuntime } from "../mcp/runtime";
 import type { UpdateController } from "../services/app-updater";
 import { inferenceRouter } from "./inference";
+import { createInstrumentsRouter } from "./instruments";
+import { createLiveRouter } from "./live";
 import { modelsRouter } from "./models";
 import { notificationsRouter } from "./notifications";
 import { onboardingRouter } from "./onboarding";
@@ -33,6 +36,8 @@ export function apiRouters(
     "/api/tones": tonesRouter,
     "/api/songs": songsRouter,
     "/api/playlists": playlistsRouter,
+    "/api/instruments": createInstrumentsRouter(liveEngine),
+    "/api/inference/live": createLiveRouter(liveEngine),
     "/api/inference": inferenceRouter,
     "/api/system": systemRouter,
   };

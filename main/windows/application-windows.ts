@@ -57,3 +57,11 @@ export function bringForward(window: BrowserWindow) {
   window.show();
   window.focus();
 }
+
+/** Whatever its page calls itself. */
+export function preserveWindowTitle(window: BrowserWindow, title: string) {
+  window.on("page-title-updated", (event) => {
+    event.preventDefault();
+    window.setTitle(title);
+  });
+}

@@ -12,7 +12,7 @@ import { showWhatsNew } from "../native/whats-new";
 import type { UpdateController } from "../services/app-updater";
 import { bringForward, createApplicationWindow } from "./application-windows";
 import { mainWindowGeometry } from "./main-window-geometry";
-import { guardMainWindowClose } from "./main-window-leave";
+import { guardMainWindowClose, requestMainRendererLeave } from "./main-window-leave";
 import { openSecondaryWindow } from "./secondary-windows";
 
 const FIRST_LOAD_LIMIT_MS = 90_000;
@@ -77,6 +77,19 @@ export async function showMainWindow(): Promise<BrowserWindow | null> {
   const window = applicationState.applicationShuttingDown ? null : liveMainWindow();
   if (window) bringForward(window);
   return window;
+}
+
+/** For an instrument that has no model. A page with unsaved work may decline to be left. */
+export async function showModelsPage(): Promise<void> {
+  const rendererUrl = openRendererUrl();
+  if (!rendererUrl) throw new Error("Tolmira is not accepting navigation requests");
+  const address = new URL("/models", rendererUrl).href;
+  const window = liveMainWindow();
+  if (!window) return createWindow(address);
+  // First, because the page may have a question for the user.
+  bringForward(window);
+  if (!(await requestMainRendererLeave(window, "window"))) return;
+  await (window.isDestroyed() ? showModelsPage() : window.loadURL(address));
 }
 
 /** The page fetches the target itself, so that one which is still loading doesn't miss it. */

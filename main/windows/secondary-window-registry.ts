@@ -5,6 +5,8 @@ import { bringForward } from "./application-windows";
 export class SecondaryWindowRegistry {
   readonly #entries = new Map<string, { window: BrowserWindow; opened: Promise<void> }>();
 
+  constructor(private readonly noun = "Secondary") {}
+
   /** Completes when the window has loaded and stands in front. */
   async open(
     key: string,
@@ -26,7 +28,7 @@ export class SecondaryWindowRegistry {
       throw error;
     }
     if (window.isDestroyed())
-      throw new Error(`Secondary window was destroyed while opening: ${key}`);
+      throw new Error(`${this.noun} window was destroyed while opening: ${key}`);
     bringForward(window);
     return window;
   }

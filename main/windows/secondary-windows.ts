@@ -2,7 +2,11 @@ import type { BrowserWindow } from "#desktop";
 import { openRendererUrl } from "../frame/application-state";
 import { isRoleRoute, rolePath, type SecondaryRole } from "../frame/trusted-renderers";
 import { runMenuCommand } from "../native/menu";
-import { type ApplicationWindowOptions, createApplicationWindow } from "./application-windows";
+import {
+  type ApplicationWindowOptions,
+  createApplicationWindow,
+  preserveWindowTitle,
+} from "./application-windows";
 import { SecondaryWindowRegistry } from "./secondary-window-registry";
 
 const PANEL = {
@@ -53,17 +57,10 @@ export async function openSecondaryWindow(role: SecondaryRole): Promise<void> {
       menuActions: ["close"],
       onInternalWindowOpen: role === "about" ? (url) => handOverToLicenses(window, url) : undefined,
     });
-    preserveSecondaryWindowTitle(window, options.title);
+    preserveWindowTitle(window, options.title);
     return window;
   }
   await secondaryWindows.open(role, create, (window) => window.loadURL(address.href));
-}
-
-function preserveSecondaryWindowTitle(window: BrowserWindow, title: string) {
-  window.on("page-title-updated", (event) => {
-    event.preventDefault();
-    window.setTitle(title);
-  });
 }
 
 /** The About page has no bridge member for this: it asks to open the address in a new window. */

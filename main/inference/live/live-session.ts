@@ -1,7 +1,6 @@
-// This version starts no live session, so there is none to turn away or to stop.
+import { LiveEngine } from "./live-engine";
 
-/** Refuses new live sessions of every instrument. */
-export function beginLiveInferenceClose(): void {}
+/** The application's one live session. */
+export const liveEngine = new LiveEngine();
 
-/** Ends the live helper and releases its lease. */
-export async function emergencyStopLiveInference(): Promise<void> {}
+export const { beginLiveInferenceClose, emergencyStopLiveInference } = liveEngine;

@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { chmodSync, existsSync, lstatSync, mkdirSync } from "node:fs";
+import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { app } from "#desktop";
 import { resourcePath } from "../../frame/application-paths";
@@ -9,6 +9,11 @@ import {
   onboardingTestRuntimeEnvironment,
   onboardingTestSocketPath,
 } from "../../storage/isolated-profile";
+import {
+  ensurePrivateFolder,
+  sanitizedEnvironment,
+  socketFolderPath,
+} from "../helper-surroundings";
 
 /** Everything about one launch that depends on the installation and the settings. */
 export interface LaunchPlan {
@@ -20,18 +25,6 @@ export interface LaunchPlan {
   modelsRoot: string;
   libraryRoot: string;
 }
-
-const PASSED_VARIABLES = [
-  "HOME",
-  "LANG",
-  "LC_ALL",
-  "LC_CTYPE",
-  "PATH",
-  "SSL_CERT_DIR",
-  "SSL_CERT_FILE",
-  "SYSTEM_VERSION_COMPAT",
-  "TMPDIR",
-];
 
 /** The sidecar never reaches a model hub: it loads only from the model root that it is told. */
 const FIXED_VARIABLES = {
@@ -56,16 +49,15 @@ export function planLaunch(): LaunchPlan {
 }
 
 export function sanitizedSidecarEnvironment(source = process.env): NodeJS.ProcessEnv {
-  const passed = Object.entries(source).filter(([name]) => PASSED_VARIABLES.includes(name));
   return {
-    ...Object.fromEntries(passed),
+    ...sanitizedEnvironment(source),
     ...onboardingTestRuntimeEnvironment(),
     ...FIXED_VARIABLES,
   };
 }
 
 export function ensurePrivateRuntimeDirectory(path: string) {
-  return ensurePrivateFolder(path, "runtime", "");
+  return ensureSidecarFolder(path, "runtime", "");
 }
 
 function runtimeCommand() {
@@ -84,21 +76,14 @@ function runtimeCommand() {
 function createSocketPath() {
   const isolated = onboardingTestSocketPath();
   if (isolated !== null) return isolated;
-  // Not under TMPDIR: on a Mac that alone takes half of the length a socket's path may have.
-  const folder = `/tmp/tolmira-${process.getuid?.()}`;
-  ensurePrivateFolder(folder, "socket", `: ${folder}`);
+  const folder = socketFolderPath();
+  ensureSidecarFolder(folder, "socket", `: ${folder}`);
   return join(folder, `sc-${randomBytes(16).toString("hex")}.sock`);
 }
 
-function ensurePrivateFolder(path: string, purpose: "runtime" | "socket", detail: string) {
-  // Whatever else stands there is judged below, a dangling link included.
-  if (!lstatSync(path, { throwIfNoEntry: false }))
-    mkdirSync(path, { recursive: true, mode: 0o700 });
-  const stats = lstatSync(path);
-  if (!stats.isDirectory()) throw new Error(`Unsafe sidecar ${purpose} directory${detail}`);
-  if (stats.uid !== process.getuid?.()) {
-    throw new Error(`Sidecar ${purpose} directory has the wrong owner${detail}`);
-  }
-  chmodSync(path, 0o700);
-  return path;
+function ensureSidecarFolder(path: string, purpose: "runtime" | "socket", detail: string) {
+  return ensurePrivateFolder(path, {
+    notAFolder: `Unsafe sidecar ${purpose} directory${detail}`,
+    wrongOwner: `Sidecar ${purpose} directory has the wrong owner${detail}`,
+  });
 }

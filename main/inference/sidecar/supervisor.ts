@@ -3,6 +3,7 @@ import { app } from "#desktop";
 import { errorMessage } from "../../../shared/errors";
 import type { SidecarState } from "../../../shared/inference";
 import type { ChildExit } from "../../frame/child-processes";
+import { oneAfterAnother } from "../../frame/waiting";
 import { LiveInferenceBusyError } from "../inference-errors";
 import { isLiveInferenceReserved } from "../inference-lease";
 import { planLaunch } from "./launch-plan";
@@ -50,7 +51,8 @@ export class SidecarSupervisor implements SidecarClient {
   /** Raised by every stop request: a start that was asked for before it gives up. */
   #stopEpoch = 0;
   #isQuitting = false;
-  #transitions: Promise<unknown> = Promise.resolve();
+  /** Whatever replaces or ends the runtime waits here for what came before it. */
+  readonly #inTurn = oneAfterAnother();
 
   constructor({ plan = planLaunch, timing = {} as Partial<typeof TIMING> } = {}) {
     this.#planLaunch = plan;
@@ -275,13 +277,6 @@ export class SidecarSupervisor implements SidecarClient {
   #readyRuntime() {
     if (this.#runtime && this.#state === "ready") return this.#runtime;
     throw new Error("Inference sidecar is not ready");
-  }
-
-  /** Whatever replaces or ends the runtime waits here for what came before it. */
-  #inTurn(transition: () => Promise<void>) {
-    const outcome = this.#transitions.then(transition);
-    this.#transitions = outcome.catch(() => {});
-    return outcome;
   }
 
   #inBackground(transition: () => Promise<void>) {

@@ -1,8 +1,9 @@
-import { lstatSync, readFileSync, rmSync, type Stats } from "node:fs";
+import { lstatSync, readFileSync, rmSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { errorMessage } from "../../../shared/errors";
 import { isIntegerBetween, isRecord } from "../../../shared/guards";
 import { unlessAbsent } from "../../frame/storage-errors";
+import { isOwn, isPrivate } from "../../storage/file-ownership";
 
 interface Launch {
   workerPidPath: string;
@@ -48,12 +49,4 @@ function parsePidFile({ workerPidPath, instanceId, pid: sidecarPid }: Launch) {
     isRecord(content) && content.instanceId === instanceId && content.parentPid === sidecarPid;
   if (!isOurs || !isIntegerBetween(content.pid, 2)) throw new Error("Invalid sidecar worker PID");
   return content.pid;
-}
-
-function isOwn(stats: Stats) {
-  return stats.uid === process.getuid?.();
-}
-
-function isPrivate(stats: Stats) {
-  return isOwn(stats) && (stats.mode & 0o077) === 0;
 }

@@ -1,7 +1,12 @@
 import { execFileSync } from "node:child_process";
-import { readdirSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { setTimeout as delay } from "node:timers/promises";
-import { hasErrorCode } from "../../frame/storage-errors";
+import {
+  isProcessAlive,
+  linuxProcess,
+  probeProcessGroup,
+  signalProcessGroup,
+} from "../../frame/process-groups";
 
 const CHECK_PERIOD_MS = 100;
 
@@ -15,9 +20,9 @@ export async function endWorker(pid: number, sidecarPid: number | undefined, gra
 }
 
 async function terminateWorkerProcessGroup(pid: number, graceMs: number) {
-  const isGone = () => !leaderIsAlive(pid) && !workerProcessGroupIsAlive(pid);
+  const isGone = () => !isProcessAlive(pid) && !workerProcessGroupIsAlive(pid);
   for (const name of ["SIGTERM", "SIGKILL"] as const) {
-    if (workerProcessGroupIsAlive(pid)) signal(-pid, name);
+    if (workerProcessGroupIsAlive(pid)) signalProcessGroup(pid, name);
     for (let waitedMs = 0; waitedMs < graceMs && !isGone(); waitedMs += CHECK_PERIOD_MS) {
       await delay(CHECK_PERIOD_MS);
     }
@@ -28,7 +33,7 @@ async function terminateWorkerProcessGroup(pid: number, graceMs: number) {
 
 function workerProcessIdentity(pid: number, sidecarPid: number | undefined) {
   // No other process can get a leader's pid while its group lives, so such a rest is the worker's.
-  if (!leaderIsAlive(pid)) return workerProcessGroupIsAlive(pid) ? "matching" : "dead";
+  if (!isProcessAlive(pid)) return workerProcessGroupIsAlive(pid) ? "matching" : "dead";
   const { groupId, command = "" } = describeProcess(pid) ?? {};
   const words = ` ${command.replace(/\s+/g, " ")} `;
   if (
@@ -38,7 +43,7 @@ function workerProcessIdentity(pid: number, sidecarPid: number | undefined) {
   ) {
     return "matching";
   }
-  return leaderIsAlive(pid) ? "unverified" : "dead";
+  return isProcessAlive(pid) ? "unverified" : "dead";
 }
 
 function describeProcess(pid: number) {
@@ -57,43 +62,6 @@ function describeProcess(pid: number) {
   }
 }
 
-// On Linux a killed process whose parent is gone can stay a zombie for long, and still takes
-// signals. It does nothing any more, so it counts as dead.
-
-function leaderIsAlive(pid: number) {
-  return signal(pid, 0) && (process.platform !== "linux" || linuxProcess(pid)?.isRunning === true);
-}
-
 function workerProcessGroupIsAlive(groupId: number) {
-  try {
-    if (!signal(-groupId, 0)) return false;
-  } catch (error) {
-    if (!hasErrorCode(error, "EPERM")) throw error;
-  }
-  if (process.platform !== "linux") return true;
-  return readdirSync("/proc")
-    .filter((name) => /^\d+$/.test(name))
-    .map((name) => linuxProcess(Number(name)))
-    .some((member) => member?.groupId === groupId && member.isRunning);
-}
-
-function linuxProcess(pid: number) {
-  try {
-    const stat = readFileSync(`/proc/${pid}/stat`, "utf8");
-    const [state, , groupId] = stat.slice(stat.lastIndexOf(")") + 2).split(" ");
-    return { groupId: Number(groupId), isRunning: state !== "Z" && state !== "X" };
-  } catch {
-    // It ended while we looked.
-    return undefined;
-  }
-}
-
-/** False when there is no such process or group. */
-function signal(target: number, name: NodeJS.Signals | 0) {
-  try {
-    return process.kill(target, name);
-  } catch (error) {
-    if (hasErrorCode(error, "ESRCH")) return false;
-    throw error;
-  }
+  return probeProcessGroup(groupId) !== "exited";
 }
