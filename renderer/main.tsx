@@ -5,6 +5,7 @@ import { RouterProvider } from "react-router/dom";
 import { reportRendererDiagnostic } from "./api/renderer-diagnostics";
 import { ROUTES } from "./app/routes";
 import { BASE_TOKEN_STYLESHEET } from "./theme/theme-stylesheets";
+import { keepWheelFromNumberFields } from "./ui/number-field-wheel";
 
 const mount = document.getElementById("app");
 if (!mount) throw new Error("The page document has no mount element.");
@@ -15,6 +16,8 @@ window.addEventListener("error", (event) => {
 window.addEventListener("unhandledrejection", (event) => {
   reportRendererDiagnostic("unhandled page rejection", event.reason);
 });
+
+keepWheelFromNumberFields();
 
 // An instrument window brings a whole stylesheet of its own, which the base one would undo in part.
 const isInstrumentWindow = window.location.pathname.startsWith("/instrument/");

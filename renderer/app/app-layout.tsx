@@ -4,6 +4,7 @@ import { mcpProjectPath } from "../../shared/mcp-destinations";
 import { useAppSettings } from "../page-kit/app-settings";
 import { requestMainWindowClose, useMenuActions } from "../page-kit/menu-actions";
 import { notify } from "../page-kit/notify";
+import { PlacesProvider } from "../page-kit/places";
 import { PersistentPreviewProvider } from "../playback/persistent-preview";
 import { PreviewBarSlot } from "../playback/preview-bar-slot";
 import { StorageMoveDialog } from "../settings/storage-move-dialog";
@@ -34,7 +35,9 @@ export function AppLayout() {
           <div className="flex min-h-0 flex-1">
             <AppSidebar />
             <main id="content" tabIndex={-1} className="flex min-w-0 flex-1 flex-col outline-none">
-              <Outlet />
+              <PlacesProvider>
+                <Outlet />
+              </PlacesProvider>
             </main>
           </div>
           <PreviewBarSlot layoutRef={root} />

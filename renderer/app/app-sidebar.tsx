@@ -23,20 +23,21 @@ const NAVIGATION_ITEMS: { title: string; url: string; area?: ProductArea }[] = [
   { title: "Playlists", url: "/playlists", area: "playlists" },
 ];
 
-/** The rail. It never expands: titles are for tooltips and for the ear. */
+/**
+ * The rail. It never expands: titles are for tooltips and for the ear. In a low window its entries
+ * move closer together, so that all of them stay in sight.
+ */
 export function AppSidebar() {
   return (
     <nav
       aria-label="Main"
-      className="mb-[calc(var(--preview-bar-room)+0.75rem)] ml-3 flex shrink-0 select-none flex-col justify-between gap-2 overflow-y-auto rounded-panel border border-sidebar-border bg-sidebar p-1.5 [scrollbar-width:none]"
+      className="mb-[calc(var(--preview-bar-room)+0.75rem)] ml-3 flex shrink-0 select-none flex-col gap-1 short:gap-0 overflow-y-auto rounded-panel border border-sidebar-border bg-sidebar p-1.5 [scrollbar-width:thin]"
     >
       <NavMain />
       <NavSecondary />
     </nav>
   );
 }
-
-const LIST_CLASSES = "flex flex-col gap-1 short:gap-0";
 
 function NavMain() {
   const { settings, loading } = useAppSettings();
@@ -45,7 +46,7 @@ function NavMain() {
     ({ area }) => !loading && (area !== "instruments" || settings.instrumentsEnabled),
   );
   return (
-    <ul aria-label="Platform" className={LIST_CLASSES}>
+    <ul aria-label="Platform" className="contents">
       {items.map(({ title, url, area }) => {
         const active = area ? pathname.startsWith(url) : pathname === url;
         return (
@@ -75,7 +76,7 @@ function NavSecondary() {
   }
 
   return (
-    <ul className={LIST_CLASSES}>
+    <ul className="contents *:first:mt-auto">
       <SidebarUpdateBadge />
       <RailLink title="Models" url="/models" active={pathname === "/models"}>
         <Boxes />
@@ -122,13 +123,13 @@ function RailLink(props: { title: string; url: string; active: boolean; children
 
 function RailEntry({ title, ...props }: ComponentProps<typeof Button> & { title: string }) {
   return (
-    <li className="flex">
+    <li className="flex h-10 min-h-5">
       <Tooltip>
         <TooltipTrigger asChild>
           <Button
             variant="ghost"
             aria-label={title}
-            className="size-10 short:h-7 p-0 text-muted-foreground hover:text-foreground aria-[current]:bg-foreground/8 aria-[current]:text-foreground [&_svg:not([class*='size-'])]:size-5"
+            className="h-auto w-10 p-0 text-muted-foreground hover:text-foreground aria-[current]:bg-foreground/8 aria-[current]:text-foreground [&_svg:not([class*='size-'])]:size-5"
             {...props}
           />
         </TooltipTrigger>

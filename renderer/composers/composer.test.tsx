@@ -2,6 +2,7 @@ import { act, fireEvent, screen, waitFor } from "@testing-library/react";
 import { describe, expect, it } from "vitest";
 import { STABILITY_MODEL_ID } from "../../shared/cloud-generation";
 import { heldAnswer, refusal } from "../api/testing/fake-host";
+import { passTime, stopTime } from "../api/testing/pass-time";
 import type { ComposedKind, Draft } from "./drafts";
 import { DRAFTS, MEDIUM, sampleTake } from "./testing/drafts";
 import {
@@ -210,6 +211,17 @@ describe("the model", () => {
     const request = await composer.generate();
     expect(request).toMatchObject({ modelId: SMALL_MUSIC });
     expect(request).not.toMatchObject({ tempoBpm: 120 });
+  });
+
+  it("comes by itself when a silent host answers again", async () => {
+    const silence = () => Promise.reject(new TypeError("Failed to fetch"));
+    stopTime();
+    const { host } = showComposer("sample", {}, { "GET /api/models": silence });
+    await passTime();
+    screen.getByText(/Couldn't load installed models/);
+    host.answers["GET /api/models"] = installed(MEDIUM);
+    await passTime(2000);
+    expect(screen.queryByText(/Couldn't load installed models/)).toBeNull();
   });
 
   it("is missing when the list fails or is empty, and the composer says which", async () => {

@@ -20,7 +20,10 @@ export function GenerateButton<K extends ComposedKind>({
       disabled={!composer.canGenerate}
       // A quick host answers between the two clicks of a double click.
       onClick={({ detail }) => detail < 2 && composer.generate()}
-      className={cn("w-full aria-disabled:opacity-85", className)}
+      className={cn(
+        "w-full disabled:opacity-45 disabled:shadow-none disabled:grayscale aria-disabled:opacity-85",
+        className,
+      )}
     >
       {children}
     </Button>

@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { NoAnswerError } from "../api/api-client";
 import type { ProjectView, VariationView } from "../api/project-views";
 import { useDiskSpace } from "../page-kit/disk-space";
 import type { ComposerKind, Idea } from "./composer-kind";
@@ -144,6 +145,8 @@ export function useComposer<K extends ComposedKind>(
 }
 
 /** After a failed load, the offer of the last good one still stands. */
+const MODELS_RETRY_MS = 2000;
+
 function useModels<K extends ComposedKind>(
   kind: ComposerKind<K>,
   cloudGenerationEnabled: boolean,
@@ -155,17 +158,25 @@ function useModels<K extends ComposedKind>(
 
   useEffect(() => {
     let current = true;
+    let retry: ReturnType<typeof setTimeout> | undefined;
     setModels("loading");
-    loadModelOffer(kind, cloudGenerationEnabled).then(
-      (offer) => {
-        if (!current) return;
-        report(offer);
-        setModels("loaded");
-      },
-      () => current && setModels("failed"),
-    );
+    const load = () =>
+      loadModelOffer(kind, cloudGenerationEnabled).then(
+        (offer) => {
+          if (!current) return;
+          report(offer);
+          setModels("loaded");
+        },
+        (error) => {
+          if (!current) return;
+          setModels("failed");
+          if (error instanceof NoAnswerError) retry = setTimeout(load, MODELS_RETRY_MS);
+        },
+      );
+    void load();
     return () => {
       current = false;
+      clearTimeout(retry);
     };
   }, [kind, cloudGenerationEnabled, attempt]);
 

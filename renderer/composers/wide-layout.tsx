@@ -22,7 +22,7 @@ export function WideLayout<K extends ComposedKind>(props: LayoutProps<K>) {
   return (
     <div
       className={cn(
-        "grid grid-cols-[minmax(0,1fr)] gap-6 md:grid-cols-[minmax(0,1fr)_minmax(300px,340px)] lg:gap-10",
+        "grid grid-cols-[minmax(0,1fr)] gap-6 md:grid-cols-[minmax(0,1fr)_minmax(300px,340px)] lg:grid-cols-[minmax(0,1fr)_372px] lg:gap-10",
         KIND_THEME_AREA_CLASSES[props.composer.form.kind.projectKind],
         hero && "items-center",
       )}
@@ -76,7 +76,7 @@ function PromptColumn<K extends ComposedKind>(props: LayoutProps<K>) {
             className={cn(
               "control-text h-7 rounded-control border px-3 font-medium text-xs transition-colors enabled:hover:bg-current/20 disabled:opacity-60",
               hero
-                ? "border-current/30 bg-black/15 in-data-[app-theme=stability]:bg-wash"
+                ? "border-current/30 in-data-[app-theme=stability]:bg-wash in-data-[app-theme=tolmira]:bg-black/15"
                 : "border-input",
             )}
           >
@@ -123,17 +123,16 @@ function RecipeCard<K extends ComposedKind>({
     >
       <div className="mb-3 flex items-center justify-between gap-3">
         <h2 className="font-semibold">Generation recipe</h2>
-        <Badge className="bg-current/12 text-current">{badgeOf(composer)}</Badge>
+        <Badge className="border border-current/30 bg-transparent text-current">
+          {badgeOf(composer)}
+        </Badge>
       </div>
       <div className="flex flex-col gap-2">
         {parameters}
         <ModelsFailureNotice form={form} />
         <GenerationWarnings composer={composer} />
       </div>
-      <GenerateButton
-        composer={composer}
-        className="mt-4 text-(color:--owner-accent) disabled:opacity-70"
-      >
+      <GenerateButton composer={composer} className="mt-4 text-(color:--owner-accent)">
         <QuickRecipeLabel projectKind={projectKind} withIcon={!form.busy}>
           {generateLabel(form.busy, projectId, "Generate")}
         </QuickRecipeLabel>

@@ -51,7 +51,14 @@ export function Creations({
 
   return (
     <>
-      {error && <Notice className="-mb-3">{error}</Notice>}
+      {/* It lies in the gap above the list, so that its coming and going moves no card. */}
+      {error && (
+        <div className="sticky top-(--titlebar-height) z-20 -my-8 h-8 pt-0.5">
+          <div className="rounded-lg bg-background">
+            <Notice className="py-1">{error}</Notice>
+          </div>
+        </div>
+      )}
       <ListSection
         heading={list.filter ?? "Your creations"}
         headingRef={heading}

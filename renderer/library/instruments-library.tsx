@@ -58,11 +58,7 @@ export function InstrumentsLibrary() {
 function InstrumentCard({ card, onOpen }: { card: InstrumentCatalogueCard; onOpen(): void }) {
   const { title, subtitle, attribution } = card;
   return (
-    <InteractiveCardButton
-      aria-label={`Open ${title} instrument${attribution ? ` by ${attribution}` : ""}`}
-      onClick={onOpen}
-      className="group surface flex flex-col rounded-panel p-2 text-left transition-shadow hover:shadow-floating"
-    >
+    <div className="group surface relative flex flex-col rounded-panel p-2 transition-shadow hover:shadow-floating">
       <span
         className={cn(
           "relative flex h-60 justify-center overflow-hidden rounded-[max(0px,var(--panel-radius)-0.5rem)] px-6 pt-11 pb-6",
@@ -91,6 +87,12 @@ function InstrumentCard({ card, onOpen }: { card: InstrumentCatalogueCard; onOpe
           <ArrowUpRight className="size-3.5" />
         </span>
       </span>
-    </InteractiveCardButton>
+      {/* Over the card, not around it: a button's own words would have to be its name. */}
+      <InteractiveCardButton
+        aria-label={`Open ${title} instrument${attribution ? ` by ${attribution}` : ""}`}
+        onClick={onOpen}
+        className="absolute inset-0 rounded-[inherit]"
+      />
+    </div>
   );
 }

@@ -1,5 +1,6 @@
-import { useMemo, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import type { PlaybackIntent } from "../../shared/kinds/generated-audio-recipes";
+import { usePlace } from "../page-kit/places";
 import type { LibraryArea } from "./library-areas";
 
 /** What the search and the filters read of a card. */
@@ -18,8 +19,10 @@ export interface ListedItem {
 export type ListFilter = Omit<ReturnType<typeof useListFilter>, "visible">;
 
 export function useListFilter<Item extends ListedItem>(area: LibraryArea, items: readonly Item[]) {
-  const [search, setSearch] = useState("");
-  const [filter, setFilter] = useState<string | null>(null);
+  const place = usePlace();
+  const [search, setSearch] = useState(place.search);
+  const [filter, setFilter] = useState(place.filter);
+  useEffect(() => void Object.assign(place, { search, filter }), [place, search, filter]);
   const visible = useMemo(() => {
     const query = search.toLowerCase();
     return items.filter(

@@ -31,6 +31,8 @@ export function MessageRegion() {
       }}
       toastOptions={{
         unstyled: true,
+        // The whole text is in the notification centre.
+        classNames: { title: "line-clamp-5" },
         className:
           "no-drag wrap-anywhere flex w-full items-center gap-2.5 rounded-card border bg-popover px-4 py-3 text-[0.8125rem]/5 text-popover-foreground shadow-(--toast-shadow) data-[expanded=false]:data-[front=false]:*:opacity-0",
       }}

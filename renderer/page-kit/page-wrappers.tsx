@@ -1,12 +1,28 @@
-import { type ComponentProps, type MouseEvent, type ReactNode, useEffect, useState } from "react";
+import {
+  type ComponentProps,
+  type MouseEvent,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useState,
+} from "react";
 import { cn } from "../ui/class-names";
+import { followScrolling, usePlace } from "./places";
 
 /** The scrolling body of a page. It slides under the title bar and ends clear of the preview bar. */
 export function PageScrollArea({ className, children, ...props }: ComponentProps<"div">) {
+  const place = usePlace();
+  const attach = useCallback(
+    (area: HTMLDivElement) => {
+      takeFocusFromFrame(area);
+      return followScrolling(area, place);
+    },
+    [place],
+  );
   return (
     <div
       data-slot="page-scroll-area"
-      ref={takeFocusFromFrame}
+      ref={attach}
       tabIndex={-1}
       className={cn(
         "relative -mt-(--titlebar-height) flex min-h-0 flex-1 scroll-pt-[calc(var(--titlebar-height)+1.5rem)] scroll-pb-[calc(var(--preview-bar-room)+1.5rem)] flex-col overflow-y-auto overflow-x-hidden outline-none [scrollbar-gutter:stable]",
@@ -66,8 +82,8 @@ export function SectionedPage({ label, sections, children }: SectionedPageProps)
 }
 
 /** A page that arrives after its navigation: from here the arrow keys scroll it. */
-function takeFocusFromFrame(area: HTMLElement | null) {
-  if (area && document.activeElement === area.closest("main")) area.focus();
+function takeFocusFromFrame(area: HTMLElement) {
+  if (document.activeElement === area.closest("main")) area.focus();
 }
 
 /** Scrolls without a new history entry, so that Back leaves the page. */

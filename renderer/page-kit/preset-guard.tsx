@@ -102,7 +102,12 @@ function LeaveDialog({ guard }: { guard: LeaveGuard }) {
               Cancel
             </Button>
           </AlertDialogCancel>
-          <Button variant="destructive" disabled={saving} onClick={() => guard.answer("discard")}>
+          <Button
+            variant="destructive"
+            className="border-destructive/50 bg-transparent font-medium text-foreground hover:bg-destructive/12"
+            disabled={saving}
+            onClick={() => guard.answer("discard")}
+          >
             Discard
           </Button>
           <Button busy={saving} onClick={() => guard.answer("save")}>

@@ -209,3 +209,25 @@ it("draws waveforms only on screen, in the colours of the theme", async () => {
   await app.api.patch("/api/settings", { theme: "stability" });
   await expect.poll(() => pictureOf("Take 89")).not.toBe(before);
 });
+
+it("scrolls past a focused number, and comes back from an item to its place in the list", async () => {
+  const audio = waveOf(0.1, (time) => sine(440, time));
+  const seeds = Array.from({ length: 40 }, (_, index) => ({ title: `Take ${index}`, audio }));
+  const { page } = await openLibrary(...seeds);
+  const scrollTop = () =>
+    page.locator("[data-slot=page-scroll-area]").evaluate((area) => area.scrollTop);
+  await page.getByRole("searchbox").fill("take");
+  const tempo = page.getByRole("spinbutton", { name: "Tempo" });
+  await tempo.click();
+  await page.mouse.wheel(0, 900);
+  await expect.poll(scrollTop).toBe(900);
+  expect(await tempo.inputValue()).toBe("120");
+
+  await page
+    .getByRole("main")
+    .getByRole("link", { name: /Take 20/ })
+    .dispatchEvent("click");
+  await page.getByRole("button", { name: "Back to samples" }).click();
+  await expect.poll(scrollTop).toBe(900);
+  expect(await page.getByRole("searchbox").inputValue()).toBe("take");
+});

@@ -32,6 +32,8 @@ class Browser extends EventEmitter<{ crashed: [ProcessGone] }> {
   async warmUp() {
     // The user may close it early. Whoever wants a window then tries anew, and hears of a failure.
     this.#spare = this.#open(FIRST_WINDOW, { showsMark: true }).catch(() => undefined);
+    // The browser opens it in a corner, from which it would jump when its page comes.
+    void this.#spare.then((surface) => surface?.place(FIRST_WINDOW));
     await this.#starting?.catch(() => {});
   }
 

@@ -104,7 +104,13 @@ export function SelectRow<Id extends string>({
   return (
     <FieldRow label={label}>
       {variant === "editor" ? (
-        <ModelSelect {...shared} label={name} options={options} onChange={choose} />
+        <ModelSelect
+          {...shared}
+          label={name}
+          caption={label === "Model" ? undefined : label}
+          options={options}
+          onChange={choose}
+        />
       ) : (
         <NativeSelect
           {...shared}

@@ -7,6 +7,8 @@ import type { Choice } from "./segmented-control";
 
 interface ModelSelectProps {
   label: string;
+  /** Stands beside a chosen value that wouldn't say by itself what it is. */
+  caption?: string;
   /** Empty while nothing is chosen. */
   value: string;
   options: readonly Choice<string>[];
@@ -15,7 +17,14 @@ interface ModelSelectProps {
 }
 
 /** The select of the editor presentation, for the model and every other fixed choice. */
-export function ModelSelect({ label, value, options, disabled, onChange }: ModelSelectProps) {
+export function ModelSelect({
+  label,
+  caption,
+  value,
+  options,
+  disabled,
+  onChange,
+}: ModelSelectProps) {
   const chosen = options.find(({ id }) => id === value);
   return (
     <Select value={chosen?.id ?? ""} disabled={disabled} onValueChange={onChange}>
@@ -23,7 +32,8 @@ export function ModelSelect({ label, value, options, disabled, onChange }: Model
         variant="editor"
         size="editor"
         aria-label={label}
-        className="w-full font-[family-name:inherit] tracking-normal"
+        data-caption={chosen && caption}
+        className="w-full font-[family-name:inherit] tracking-normal after:ml-auto after:font-normal after:text-muted-foreground after:text-xs data-caption:after:content-[attr(data-caption)] [&>svg]:order-last"
       >
         <SelectValue placeholder={`Choose ${label.toLowerCase()}`}>{chosen?.label}</SelectValue>
       </SelectTrigger>

@@ -131,49 +131,53 @@ function PresetList({ presets, selectedId, busy, onSelect, onDelete }: PresetLis
         />
       </div>
       <div
-        id={LIST_ID}
-        role="listbox"
-        aria-label="Saved presets"
         tabIndex={-1}
-        className="max-h-[min(18rem,calc(var(--radix-popover-content-available-height)-3rem))] scroll-py-1 overflow-y-auto p-1 outline-none empty:hidden"
+        className="relative has-[[role=listbox]:empty]:p-0 max-h-[min(18rem,calc(var(--radix-popover-content-available-height)-3rem))] scroll-py-1 overflow-y-auto p-1 outline-none"
       >
-        {rows.map((preset, index) => (
-          <div
-            key={preset.id}
-            role="none"
-            onMouseMove={() => setActiveIndex(index)}
-            className={cn("flex items-center rounded-md", preset === active && "bg-foreground/8")}
-          >
+        <div id={LIST_ID} role="listbox" aria-label="Saved presets">
+          {rows.map((preset, index) => (
             <button
+              key={preset.id}
               type="button"
               role="option"
               id={rowId(preset)}
               aria-selected={preset.id === selectedId}
               tabIndex={-1}
               title={preset.name}
+              onMouseMove={() => setActiveIndex(index)}
               onClick={() => onSelect(preset.id)}
-              className="flex h-8 min-w-0 flex-1 items-center gap-2 pl-2 text-left outline-none"
+              className={cn(
+                "flex h-8 w-full items-center gap-2 rounded-md pr-8 pl-2 text-left outline-none",
+                preset === active && "bg-foreground/8",
+              )}
             >
               <Check className={cn("size-4 shrink-0", preset.id !== selectedId && "invisible")} />
               <span className="truncate">{preset.name}</span>
             </button>
-            {/* Tab leads from the search to the active row's button, not through all of them. */}
+          ))}
+        </div>
+        {/* A listbox holds only options, so their buttons stand in a column over its edge. Tab leads
+            from the search to the active row's button, not through all of them. */}
+        <div className="absolute top-1.5 right-1.5 flex flex-col gap-1">
+          {rows.map((preset, index) => (
             <Button
+              key={preset.id}
               variant="ghost"
               size="icon-sm"
               aria-label={`Delete preset “${preset.name}”`}
               tabIndex={preset === active ? 0 : -1}
               disabled={busy}
+              onMouseMove={() => setActiveIndex(index)}
               onClick={() => onDelete(preset)}
               className={cn(
-                "mr-0.5 rounded-sm text-muted-foreground -outline-offset-2 hover:text-error",
+                "rounded-sm text-muted-foreground -outline-offset-2 hover:text-error",
                 preset !== active && "opacity-0",
               )}
             >
               <Trash2 className="size-3.5" />
             </Button>
-          </div>
-        ))}
+          ))}
+        </div>
       </div>
       {rows.length === 0 && (
         <p role="status" className="help-text px-3 py-6 text-center">

@@ -35,17 +35,19 @@ export function SystemNotificationsCard({
       icon={Bell}
       iconClassName={ROW_TINTS.notifications}
       title="System notifications"
-      description="Show macOS notifications only while Tolmira is in the background."
+      description={`Show ${isMac() ? "macOS " : ""}notifications only while Tolmira is in the background.`}
       ariaLabel="Enable system notifications"
       enabled={enabled}
       disabled={disabled || loading || loadError !== null || saving}
       onToggle={toggle}
     >
-      <p className="help-text -mt-3 max-w-2xl">
-        {enabled
-          ? "macOS permission is also required. Turn on Allow notifications in Tolmira’s macOS notification settings."
-          : "Turning this on opens macOS notification settings for Tolmira. Turn on Allow notifications, then return here."}
-      </p>
+      {isMac() && (
+        <p className="help-text -mt-3 max-w-2xl">
+          {enabled
+            ? "macOS permission is also required. Turn on Allow notifications in Tolmira’s macOS notification settings."
+            : "Turning this on opens macOS notification settings for Tolmira. Turn on Allow notifications, then return here."}
+        </p>
+      )}
       {error && <Notice>{error}</Notice>}
     </SettingsSwitchCard>
   );
@@ -93,13 +95,17 @@ export function AnonymousUsageCard({
   );
 }
 
-/** Switching them on also opens the system's settings, where the user has to allow them too. */
+function isMac() {
+  return navigator.platform.startsWith("Mac");
+}
+
+/** On a Mac, switching them on also opens the system's settings, where the user has to allow them too. */
 async function enableSystemNotifications(
   enabled: boolean,
   updateSettings: (patch: SettingsPatch) => Promise<unknown>,
 ) {
   await updateSettings({ notificationsEnabled: enabled });
-  if (!enabled) return;
+  if (!enabled || !isMac()) return;
   await apiPost("/api/notifications/settings", {}).catch((cause) => {
     throw new Error(
       "Notifications are enabled in Tolmira, but macOS settings could not be opened. Go to System Settings > Notifications and allow notifications for Tolmira.",

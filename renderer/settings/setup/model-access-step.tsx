@@ -8,6 +8,7 @@ import {
 } from "../cards/hugging-face-card";
 import { OUTSIDE_PAGES, OutsideLink } from "../cards/outside-links";
 import { SettingsList } from "../cards/settings-row";
+import { StepFooter } from "./step-footer";
 
 interface ModelAccessStepProps {
   status: OnboardingStatus;
@@ -22,8 +23,8 @@ export function ModelAccessStep(props: ModelAccessStepProps) {
   const token = useHuggingFaceToken();
   const canStart = !blocked && !token.busy && !token.hasDraft;
   return (
-    <div className="grid items-start gap-8 md:grid-cols-2">
-      <div className="flex flex-col gap-6">
+    <>
+      <div className="grid items-start gap-8 md:grid-cols-2">
         <SettingsList>
           <HuggingFaceTokenCard
             token={token}
@@ -32,23 +33,23 @@ export function ModelAccessStep(props: ModelAccessStepProps) {
             saveHint={token.hasDraft ? "Save your token before continuing." : ""}
           />
         </SettingsList>
-        <div className="flex flex-wrap justify-between gap-2">
-          <Button variant="outline" size="lg" disabled={requesting || token.busy} onClick={onBack}>
-            Back
-          </Button>
-          <Button size="lg" disabled={!canStart} busy={requesting} onClick={onStart}>
-            {startLabel(status)}
-          </Button>
+        <div className="flex flex-col gap-4">
+          <section className="flex flex-col gap-2">
+            <h2 className="font-medium">How to connect your account</h2>
+            <HuggingFaceTokenInstructions />
+          </section>
+          <ModelLicenses plan={status.plan} />
         </div>
       </div>
-      <div className="flex flex-col gap-4">
-        <section className="flex flex-col gap-2">
-          <h2 className="font-medium">How to connect your account</h2>
-          <HuggingFaceTokenInstructions />
-        </section>
-        <ModelLicenses plan={status.plan} />
-      </div>
-    </div>
+      <StepFooter>
+        <Button variant="outline" size="lg" disabled={requesting || token.busy} onClick={onBack}>
+          Back
+        </Button>
+        <Button size="lg" disabled={!canStart} busy={requesting} onClick={onStart}>
+          {startLabel(status)}
+        </Button>
+      </StepFooter>
+    </>
   );
 }
 

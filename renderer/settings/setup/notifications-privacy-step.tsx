@@ -6,6 +6,7 @@ import {
   SystemNotificationsCard,
 } from "../cards/privacy-cards";
 import { SettingsList } from "../cards/settings-row";
+import { StepFooter } from "./step-footer";
 
 interface NotificationsPrivacyStepProps {
   blocked: boolean;
@@ -24,7 +25,7 @@ export function NotificationsPrivacyStep(props: NotificationsPrivacyStepProps) {
         <SystemNotificationsCard disabled={blocked || busy} onBusyChange={setSavingNotifications} />
         <AnonymousUsageCard disabled={blocked || busy} onSaveStateChange={setUsageSave} />
       </SettingsList>
-      <div className="flex justify-between gap-2">
+      <StepFooter>
         <Button variant="outline" size="lg" disabled={busy} onClick={onBack}>
           Back
         </Button>
@@ -32,7 +33,7 @@ export function NotificationsPrivacyStep(props: NotificationsPrivacyStepProps) {
         <Button size="lg" disabled={blocked || busy || usageSave === "failed"} onClick={onContinue}>
           Continue
         </Button>
-      </div>
+      </StepFooter>
     </>
   );
 }

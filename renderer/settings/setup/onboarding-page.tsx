@@ -58,7 +58,7 @@ export function OnboardingPage() {
     <FullWindow>
       <div
         inert={storageOperation !== null}
-        className="mx-auto flex w-full max-w-230 flex-col gap-6 px-8 pt-[max(2.5rem,50dvh-17rem)] pb-6"
+        className="mx-auto flex w-full max-w-230 flex-col gap-6 px-8 pt-[max(2.5rem,50dvh-21rem)] pb-6"
       >
         <header className="flex flex-col gap-5">
           <div className="flex flex-wrap items-center justify-between gap-x-8 gap-y-3">
@@ -76,7 +76,12 @@ export function OnboardingPage() {
             {status && !running && <p className="text-muted-foreground">{STEPS[step].intro}</p>}
           </div>
         </header>
-        <div ref={body} tabIndex={-1} className="flex flex-col gap-6 outline-none">
+        <div
+          ref={body}
+          tabIndex={-1}
+          className="flex min-h-[min(30rem,100dvh-12.5rem)] flex-col gap-6 outline-none"
+        >
+          {status && <h2 className="sr-only">Step {number}</h2>}
           {!status && <AwaitingStatus />}
           {running && <SetupProgress status={status} />}
           {status && !running && <Step step={step} status={status} onChoose={setChosenStep} />}

@@ -6,6 +6,7 @@ import { Button } from "../../ui/button";
 import { formatBytes } from "../../ui/format-bytes";
 import { ROW_TINTS, SettingsList, SettingsRow } from "../cards/settings-row";
 import { StorageLocationButtons } from "../cards/storage-location-buttons";
+import { StepFooter } from "./step-footer";
 
 const STORES = [
   { store: "model", title: "Models", icon: Boxes, tint: ROW_TINTS.models },
@@ -26,7 +27,7 @@ export function StorageStep({ plan, blocked, onContinue }: StorageStepProps) {
           <StoreRow key={entry.store} {...entry} />
         ))}
       </SettingsList>
-      <div className="flex flex-wrap items-end justify-between gap-6">
+      <StepFooter>
         <div className="flex min-w-0 flex-1 basis-72 flex-col gap-0.5 tabular-nums">
           <p className="font-medium">{plan.models.map(({ name }) => name).join(" + ")}</p>
           <p className="help-text">
@@ -39,7 +40,7 @@ export function StorageStep({ plan, blocked, onContinue }: StorageStepProps) {
         <Button size="lg" disabled={blocked} onClick={onContinue}>
           Continue
         </Button>
-      </div>
+      </StepFooter>
     </>
   );
 }
