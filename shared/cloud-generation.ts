@@ -2,6 +2,8 @@ import type { GeneratedAudioProjectKind } from "./generated-audio";
 import { isLyriaModelId, LYRIA_CLIP_MODEL_ID, LYRIA_SONG_MODEL_ID } from "./lyria";
 
 export const STABILITY_MODEL_ID = "stability-stable-audio-3";
+/** What Stability itself calls the model. */
+export const STABILITY_PROVIDER_MODEL_ID = "stable-audio-3";
 export const STABILITY_MODEL_LABEL = "Stable Audio 3 (Cloud)";
 
 /** The same words name the stored API keys. */

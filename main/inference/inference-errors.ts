@@ -135,6 +135,19 @@ export class CloudCredentialError extends ServiceError {
   }
 }
 
+export class StabilityApiError extends ServiceError {
+  override name = "StabilityApiError";
+  constructor(
+    code: string,
+    message: string,
+    status: number,
+    /** Asking for a result again may succeed. A submission is never repeated, whatever this says. */
+    readonly retryable = false,
+  ) {
+    super(status, message, code);
+  }
+}
+
 export class GeminiApiError extends ServiceError {
   override name = "GeminiApiError";
   constructor(code: string, message: string, status = 502) {

@@ -1,4 +1,4 @@
-import { STABILITY_MODEL_ID } from "../../shared/cloud-generation";
+import { STABILITY_MODEL_ID, STABILITY_PROVIDER_MODEL_ID } from "../../shared/cloud-generation";
 import { errorMessage, InvalidRequestError } from "../../shared/errors";
 import { isOneOf } from "../../shared/guards";
 import {
@@ -40,7 +40,7 @@ export function resolveStableAudioTarget(modelId: string): StableAudioTarget {
       id: modelId,
       executionBackend: "stability",
       weightsPath: null,
-      providerModelId: "stable-audio-3",
+      providerModelId: STABILITY_PROVIDER_MODEL_ID,
       providerKeyFingerprint: cloudCredential().fingerprint,
     };
   }

@@ -11,7 +11,7 @@ import {
   getCloudGenerationStatus,
   preserveCloudGenerationDefault,
 } from "../inference/cloud-generation";
-import { cloudAccounts } from "../services/cloud-accounts";
+import { cloudAccounts } from "../inference/cloud-accounts";
 import {
   deleteApiKey,
   EncryptionUnavailableError,
@@ -108,7 +108,7 @@ function parseApiKey(body: unknown, emptyMessage: string) {
   const { apiKey } = requestObjectBody(body);
   const key = typeof apiKey === "string" ? apiKey.trim() : "";
   if (key === "") throw new ServiceError(400, emptyMessage, "validation");
-  if (key.length > MAX_API_KEY_LENGTH || /[\r\n]/.test(key)) {
+  if (key.length > MAX_API_KEY_LENGTH || /[^ -~]/.test(key)) {
     throw new ServiceError(400, "apiKey is invalid", "validation");
   }
   return key;

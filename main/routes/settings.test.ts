@@ -4,7 +4,7 @@ import { useTestDatabase } from "../db/testing/test-database";
 import { ServiceError } from "../frame/service-error";
 import { readAppPreferences } from "../services/app-preferences";
 import { initializeAppTheme } from "../services/app-theme";
-import type { CloudAccounts } from "../services/cloud-accounts";
+import type { CloudAccounts } from "../inference/cloud-accounts";
 import { getApiKey, setApiKey } from "../storage/api-keys";
 import { privateDataHome } from "../storage/testing/private-data-home";
 import { settingsRouter } from "./settings";

@@ -9,6 +9,12 @@ export interface HostOptions {
   executable?: string;
 }
 
+/** Nothing listens on this port: no test can reach a real provider. */
+export const NO_CLOUD = {
+  TOLMIRA_STABILITY_URL: "http://127.0.0.1:9",
+  TOLMIRA_GEMINI_URL: "http://127.0.0.1:9",
+};
+
 export function userDataOf(home: string) {
   return join(home, "user-data");
 }
@@ -26,7 +32,7 @@ export class HostProcess {
     // TOLMIRA_SHOW_WINDOWS=1 lets a person watch.
     if (!process.env.TOLMIRA_SHOW_WINDOWS) switches.push("--headless");
     this.#child = spawn(executable, [...switches, ...args], {
-      env: { ...process.env, HOME: home, XDG_CONFIG_HOME: join(home, ".config"), ...env },
+      env: { ...process.env, ...NO_CLOUD, HOME: home, XDG_CONFIG_HOME: join(home, ".config"), ...env },
       stdio: ["ignore", "pipe", "pipe"],
     });
     for (const stream of [this.#child.stdout, this.#child.stderr]) {
