@@ -7,11 +7,11 @@ import type { ProviderKeyStatus } from "../../shared/settings";
 import { trackedAsyncHandler } from "../frame/api-activity";
 import { reportDiagnosticError } from "../frame/diagnostics";
 import { ServiceError } from "../frame/service-error";
+import { cloudAccounts } from "../inference/cloud-accounts";
 import {
   getCloudGenerationStatus,
   preserveCloudGenerationDefault,
 } from "../inference/cloud-generation";
-import { cloudAccounts } from "../inference/cloud-accounts";
 import {
   deleteApiKey,
   EncryptionUnavailableError,

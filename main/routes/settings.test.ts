@@ -2,9 +2,9 @@ import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { safeStorage } from "#desktop";
 import { useTestDatabase } from "../db/testing/test-database";
 import { ServiceError } from "../frame/service-error";
+import type { CloudAccounts } from "../inference/cloud-accounts";
 import { readAppPreferences } from "../services/app-preferences";
 import { initializeAppTheme } from "../services/app-theme";
-import type { CloudAccounts } from "../inference/cloud-accounts";
 import { getApiKey, setApiKey } from "../storage/api-keys";
 import { privateDataHome } from "../storage/testing/private-data-home";
 import { settingsRouter } from "./settings";
@@ -68,7 +68,7 @@ describe("the settings", () => {
     });
   });
 
-  it("store no cloud key, as this version can't check one", async () => {
+  it("store no cloud key while its provider can't be reached", async () => {
     const api = await serveRouter("/api/settings", settingsRouter);
 
     expect(await api.put("/gemini", { apiKey: "key" })).toMatchObject({
@@ -120,6 +120,7 @@ describe("cloud keys", () => {
       ["/gemini", 7, "apiKey is invalid"],
       ["/stability", "k".repeat(513), "apiKey is invalid"],
       ["/stability", "two\nlines", "apiKey is invalid"],
+      ["/gemini", "pasted\u200bkey", "apiKey is invalid"],
     ] as const) {
       const answer = await api.put(path, { apiKey });
       expect(answer).toEqual({ status: 400, body: { error, code: "validation" } });

@@ -32,7 +32,13 @@ export class HostProcess {
     // TOLMIRA_SHOW_WINDOWS=1 lets a person watch.
     if (!process.env.TOLMIRA_SHOW_WINDOWS) switches.push("--headless");
     this.#child = spawn(executable, [...switches, ...args], {
-      env: { ...process.env, ...NO_CLOUD, HOME: home, XDG_CONFIG_HOME: join(home, ".config"), ...env },
+      env: {
+        ...process.env,
+        ...NO_CLOUD,
+        HOME: home,
+        XDG_CONFIG_HOME: join(home, ".config"),
+        ...env,
+      },
       stdio: ["ignore", "pipe", "pipe"],
     });
     for (const stream of [this.#child.stdout, this.#child.stderr]) {

@@ -118,7 +118,11 @@ async function readAnswer(answer: CloudAnswer, maxBytes: number) {
 /** Null for an answer that doesn't tell whether Google did the work. */
 async function httpError(answer: CloudAnswer, apiKey: string) {
   const error = membersOf(membersOf(await readJson(answer, MIB).catch(() => undefined)).error);
-  const reasons = [error.code, error.status, ...objectsIn(error.details).map(({ reason }) => reason)];
+  const reasons = [
+    error.code,
+    error.status,
+    ...objectsIn(error.details).map(({ reason }) => reason),
+  ];
   logRefusal("gemini", answer, reasons, apiKey);
 
   if (answer.status === 402 || reasons.some((reason) => isOneOf(reason, BILLING_REASONS))) {

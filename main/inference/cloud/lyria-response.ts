@@ -36,7 +36,8 @@ export async function parseLyriaResponse(value: unknown): Promise<LyriaGeneratio
   }
   const audio = await decodeCanonicalBase64(item.data);
   if (!audio) throw invalidResponse("Google returned invalid audio data.");
-  if (audio.length < MIN_AUDIO_BYTES) throw invalidResponse("Google returned an invalid audio size.");
+  if (audio.length < MIN_AUDIO_BYTES)
+    throw invalidResponse("Google returned an invalid audio size.");
   if (!SIGNATURES[mimeType].test(audio.toString("latin1", 0, 12))) {
     throw invalidResponse("Google returned audio that does not match its format.");
   }
@@ -44,7 +45,8 @@ export async function parseLyriaResponse(value: unknown): Promise<LyriaGeneratio
   const text = content
     .flatMap(({ type, text }) => (type === "text" && typeof text === "string" ? [text] : []))
     .join("\n\n");
-  if (text.length > MAX_NOTES_LENGTH) throw invalidResponse("Google returned excessive song notes.");
+  if (text.length > MAX_NOTES_LENGTH)
+    throw invalidResponse("Google returned excessive song notes.");
   return { audio, mimeType, text };
 }
 

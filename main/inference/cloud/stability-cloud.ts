@@ -63,7 +63,8 @@ export async function submitStabilityGeneration(
   if (answer.status === 202) {
     return { status: "accepted", requestId: await acceptedRequestId(answer, signal) };
   }
-  const message = "Stability returned audio, but the download did not complete and cannot be resumed.";
+  const message =
+    "Stability returned audio, but the download did not complete and cannot be resumed.";
   return writeAudioResponse(answer, outputPath, signal, ambiguous(message, 503));
 }
 
@@ -90,7 +91,9 @@ export async function pollStabilityResult(
 
 export async function validateStabilityApiKey(apiKey: string, send = sendRequest) {
   const unanswered = unavailable("Stability could not be reached to validate the key.");
-  discardResponseBody(await ask(apiKey, send, { about: "account", path: ACCOUNT_PATH, unanswered }));
+  discardResponseBody(
+    await ask(apiKey, send, { about: "account", path: ACCOUNT_PATH, unanswered }),
+  );
 }
 
 export async function getStabilityCreditBalance(apiKey: string, send = sendRequest) {
@@ -195,7 +198,10 @@ function errorForStatus(status: number, about: Question["about"]) {
     return error("stability_credits", "Stability credits or account access are insufficient.");
   }
   if (status === 403) {
-    return error("stability_moderation", "Stability rejected the request under its content policy.");
+    return error(
+      "stability_moderation",
+      "Stability rejected the request under its content policy.",
+    );
   }
   if (status === 404 && about === "result") {
     return error("stability_result_expired", "The hosted result is unavailable or expired.");

@@ -2,6 +2,7 @@ import { createReadStream } from "node:fs";
 import { lstat, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { createPcm16WaveHeader, WAVE_HEADER_BYTES } from "../../../shared/wave-header";
 import { readPcm16WaveLayout, type WaveLayout } from "../artifacts/wave-files";
 import { StabilityApiError } from "../inference-errors";
 import { invalidRequest, MAX_AUDIO_SECONDS, UPLOAD_TOO_LARGE } from "./stability-cloud";
@@ -27,7 +28,7 @@ export async function prepareStabilityAudioInput(
   if (seconds >= MIN_AUDIO_INPUT_SECONDS) return { path: sourcePath, cleanup: async () => {} };
 
   const dataBytes = MIN_AUDIO_INPUT_SECONDS * layout.sampleRateHz * layout.blockAlign;
-  if (HEADER_BYTES + dataBytes > MAX_UPLOAD_BYTES) {
+  if (WAVE_HEADER_BYTES + dataBytes > MAX_UPLOAD_BYTES) {
     throw tooLarge("The padded source audio exceeds Stability's upload limit.");
   }
   const folder = await mkdtemp(join(tmpdir(), "tolmira-stability-upload-"));
@@ -45,7 +46,6 @@ export async function prepareStabilityAudioInput(
 
 const MIN_AUDIO_INPUT_SECONDS = 6;
 const MAX_UPLOAD_BYTES = 100_000_000;
-const HEADER_BYTES = 44;
 const BLOCK_BYTES = 64 * 1024;
 
 function tooLarge(message: string) {
@@ -53,7 +53,11 @@ function tooLarge(message: string) {
 }
 
 async function* paddedWave(sourcePath: string, layout: WaveLayout, dataBytes: number) {
-  yield waveHeader({ ...layout, dataBytes });
+  yield createPcm16WaveHeader(
+    layout.sampleRateHz,
+    layout.channelCount,
+    dataBytes / layout.blockAlign,
+  );
   const start = layout.dataOffset;
   const samples = createReadStream(sourcePath, { start, end: start + layout.dataBytes - 1 });
   yield* samples;
@@ -63,21 +67,4 @@ async function* paddedWave(sourcePath: string, layout: WaveLayout, dataBytes: nu
   for (let left = dataBytes - layout.dataBytes; left > 0; left -= BLOCK_BYTES) {
     yield silence.subarray(0, left);
   }
-}
-
-function waveHeader({ channelCount, sampleRateHz, blockAlign, dataBytes }: WaveLayout) {
-  const header = Buffer.alloc(HEADER_BYTES);
-  header.write("RIFF", 0);
-  header.writeUInt32LE(36 + dataBytes, 4);
-  header.write("WAVEfmt ", 8);
-  header.writeUInt32LE(16, 16);
-  header.writeUInt16LE(1, 20);
-  header.writeUInt16LE(channelCount, 22);
-  header.writeUInt32LE(sampleRateHz, 24);
-  header.writeUInt32LE(sampleRateHz * blockAlign, 28);
-  header.writeUInt16LE(blockAlign, 32);
-  header.writeUInt16LE(16, 34);
-  header.write("data", 36);
-  header.writeUInt32LE(dataBytes, 40);
-  return header;
 }
