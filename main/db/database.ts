@@ -59,6 +59,12 @@ export function databaseFolder() {
   return join(app.getPath("userData"), "pglite");
 }
 
+export function isForeignKeyViolation(error: unknown): boolean {
+  return (
+    hasErrorCode(error, "23503") || (error instanceof Error && isForeignKeyViolation(error.cause))
+  );
+}
+
 async function openApplicationEngine(): Promise<Engine> {
   const code = await loadEngineCode();
   return openDurableDatabase(databaseFolder(), (folder, fileSystem) =>

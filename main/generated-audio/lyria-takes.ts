@@ -6,6 +6,13 @@ import {
 
 // What is different about a take of a Lyria model, for every kind that can have one.
 
+export const LYRIA_SETTING_NAMES = [
+  "targetDurationSeconds",
+  "vocalArrangement",
+  "lyricsMode",
+  "lyricsText",
+];
+
 const LYRIA_CLIP_SECONDS = 30;
 const LYRIA_SIDE_FILE_ENDINGS = [".partial", ".received", ".received.partial"];
 

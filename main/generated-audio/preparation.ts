@@ -46,18 +46,28 @@ export function mayAskAgain({ status, attempt }: InferenceJobOf<"qwen">) {
 }
 
 /** Queues the next attempt of the job, and answers its id. */
-export async function askAgain(
+export function askAgain(
+  kind: GeneratedAudioKind["id"],
+  settlement: Settlement,
+  prompt = settlement.preparation.request.prompt,
+) {
+  const { id, attempt } = settlement.preparation;
+  return askNext(kind, settlement, { prompt }, { retryOf: id, attempt: attempt + 1 });
+}
+
+/** Queues a further question to the same model, and answers its job's id. */
+export async function askNext(
   kind: GeneratedAudioKind["id"],
   { tx, preparation, variation }: Settlement,
-  change?: Partial<QwenJobRequest>,
+  question: Partial<QwenJobRequest>,
+  retry?: { retryOf: string; attempt: number },
 ) {
   const { id } = await insertInferenceJobWithExecutor(tx, {
     id: randomUUID(),
     kind: "qwen",
     modelId: preparation.modelId,
-    request: { ...preparation.request, ...change },
-    retryOf: preparation.id,
-    attempt: preparation.attempt + 1,
+    request: { ...preparation.request, ...question },
+    ...retry,
     ...ownerReference(kind, variation.id),
   });
   return id;

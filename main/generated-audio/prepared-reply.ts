@@ -1,8 +1,8 @@
 import { MAX_PROJECT_TAGS } from "../../shared/generated-audio";
-import { isRecord } from "../../shared/guards";
 import type { GeneratedAudioKind } from "./kind";
 import { normalizeTitle } from "./project-edits";
 import { normalizePrompt } from "./recipe-fields";
+import { jsonObject } from "./reply-json";
 import { type NormalizedTagName, sameTagAs, type TagService } from "./tags";
 
 /** What is usable of the language model's reply. */
@@ -17,9 +17,8 @@ export function parsePreparedReply(
   { texts, tags }: Pick<GeneratedAudioKind, "texts" | "tags">,
   text: string,
 ): PreparedReply | null {
-  const json = text.slice(text.indexOf("{"), text.lastIndexOf("}") + 1);
-  const reply: unknown = unlessRefused(() => JSON.parse(json));
-  if (!isRecord(reply)) return null;
+  const reply = jsonObject(text);
+  if (!reply) return null;
 
   const { title, prompt } = reply;
   return {

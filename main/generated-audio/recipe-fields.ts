@@ -24,7 +24,7 @@ import { collapseWhitespace } from "../../shared/text";
 export type Unchecked<Input> = { readonly [Field in keyof Input]?: unknown };
 
 export const CONTROL_OR_FORMAT_CHARACTER = /[\p{Cc}\p{Cf}]/u;
-const UNSUPPORTED_IN_PROMPT = /(?![\t\n\r])[\p{Cc}\p{Cf}]/u;
+export const UNSUPPORTED_IN_PROMPT = /(?![\t\n\r])[\p{Cc}\p{Cf}]/u;
 const UNSUPPORTED_IN_LIST = /(?![\n\r])[\p{Cc}\p{Cf}]/u;
 
 export function normalizePrompt(value: unknown) {

@@ -6,32 +6,25 @@ import {
 } from "../../shared/kinds/generated-audio-title";
 import type { AcceptedVariation } from "../../shared/kinds/generated-audio-views";
 import { submitFiniteWork } from "../inference/admission";
-import { prepareOutputPaths } from "../inference/artifacts/generated-artifacts";
 import { cancelInferenceJob } from "../inference/cancellation";
 import {
   JobNotFoundError,
   JobNotRetryableError,
   VariationNotRetryableError,
 } from "../inference/inference-errors";
-import type { NewInferenceJob, StableAudioJobRequest } from "../inference/jobs/inference-job";
-import { ownerReference } from "../inference/jobs/job-owners";
-import {
-  installedPromptAssistModel,
-  requireInstalledModelRoot,
-  resolveStableAudioTarget,
-  targetJobFields,
-} from "../inference/local-models";
+import { resolveStableAudioTarget } from "../inference/local-models";
 import { retryInferenceJobAsNew } from "../inference/retry";
 import { stableAudioSeed } from "../inference/stable-audio-parameters";
 import { assertMcpGenerationAllowed } from "../services/mcp-preferences";
 import type { McpRequestIdentity } from "../services/mcp-request-deduplication";
-import type { GeneratedAudioKind, PromptedKind, PromptedTypes, Recipe } from "./kind";
+import type { GeneratedAudioKind, KindTypes, PromptedKind, PromptedTypes } from "./kind";
 import { describePreparation } from "./preparation-prompt";
 import { getProject, type ProjectView } from "./project-views";
 import { normalizePrompt, type Unchecked } from "./recipe-fields";
 import type { NormalizedTagName } from "./tags";
 import { latestRetryableGenerationJob, listVariationJobIds } from "./variation-jobs";
 import { insertWorkflow } from "./workflow-insert";
+import { newStableAudioJob, newTextJob } from "./workflow-jobs";
 
 // Starting, retrying and stopping the work on a variation: where the kinds call the engine.
 
@@ -52,7 +45,13 @@ export async function startWorkflow<T extends PromptedTypes>(
   kind: PromptedKind<T>,
   input: WorkflowStartInput<T["input"]>,
 ): Promise<AcceptedVariation<ProjectView<T>>> {
-  const { projectId, variationId } = await submitWorkflow(kind, input);
+  return acceptedVariation(kind, await submitWorkflow(kind, input));
+}
+
+export async function acceptedVariation<T extends KindTypes>(
+  kind: GeneratedAudioKind<T>,
+  { projectId, variationId }: { projectId: string; variationId: string },
+): Promise<AcceptedVariation<ProjectView<T>>> {
   const project = await getProject(kind, projectId);
   if (!project) throw new Error(`Accepted ${kind.texts.noun} project could not be read`);
   return { project, variationId };
@@ -87,15 +86,6 @@ export async function cancelVariation(
   for (const jobId of jobIds) await cancelInferenceJob(jobId, { allowProjectWorkflow: true });
 }
 
-const FIXED_SETTINGS = {
-  steps: 8,
-  cfg: 1,
-  negativePrompt: null,
-  audioInputId: null,
-  audioInputStrength: null,
-  sigmaMax: 1,
-} satisfies Partial<StableAudioJobRequest>;
-
 async function submitWorkflow(
   kind: PromptedKind,
   { projectId, workflow, mcp }: WorkflowStartInput,
@@ -107,13 +97,18 @@ async function submitWorkflow(
   const compiledPrompt = kind.compilePrompt(userPrompt, recipe);
   const title = mcp?.title ?? promptDerivedTitle(userPrompt) ?? untitledGeneratedAudioTitle();
   const variationId = randomUUID();
-  const jobId = randomUUID();
 
   return submitFiniteWork(target.id, async () => {
     // An AI client has worded its prompt itself.
     const preparationJob = mcp
       ? undefined
-      : await newPreparationJob(kind, variationId, userPrompt, recipe);
+      : newTextJob(kind.id, variationId, {
+          prompt: userPrompt,
+          operation: kind.preparation.operation,
+          maxTokens: 1536,
+          temperature: 0.3,
+          ...(await describePreparation(kind, userPrompt, recipe)),
+        });
     return insertWorkflow(kind, {
       projectId,
       projectTitle: title,
@@ -126,58 +121,13 @@ async function submitWorkflow(
       compiledPrompt,
       tags: mcp?.tags,
       preparationJob,
-      generationJob: {
-        id: jobId,
-        kind: "stable-audio",
-        modelId: target.id,
-        blockedByJobId: preparationJob?.id ?? null,
-        request: {
-          prompt: compiledPrompt,
-          originalPrompt: userPrompt,
-          title,
-          seconds: recipe.durationSeconds,
-          tempoBpm: recipe.tempoBpm ?? null,
-          musicalKey: recipe.musicalKey ?? null,
-          seed: recipe.seed,
-          weightsPath: target.weightsPath,
-          ...FIXED_SETTINGS,
-        },
-        ...ownerReference(kind.id, variationId),
-        ...targetJobFields(target),
-        ...prepareOutputPaths(kind.id, target.id, jobId),
-        ...(mcp && mcpJobFields(mcp)),
-      },
+      generationJob: newStableAudioJob(kind.id, variationId, {
+        target,
+        recipe,
+        request: { prompt: compiledPrompt, originalPrompt: userPrompt, title },
+        preparationJob,
+        mcp,
+      }),
     });
   });
-}
-
-/** Nothing when no language model is installed: the audio is then made from the user's own words. */
-async function newPreparationJob(
-  kind: PromptedKind,
-  variationId: string,
-  prompt: string,
-  recipe: Recipe,
-): Promise<NewInferenceJob | undefined> {
-  const model = installedPromptAssistModel();
-  if (!model) return undefined;
-  return {
-    id: randomUUID(),
-    kind: "qwen",
-    modelId: model.id,
-    request: {
-      prompt,
-      operation: kind.preparation.operation,
-      modelSize: model.modelSize,
-      modelPath: requireInstalledModelRoot(model.id),
-      maxTokens: 1536,
-      temperature: 0.3,
-      examples: null,
-      ...(await describePreparation(kind, prompt, recipe)),
-    },
-    ...ownerReference(kind.id, variationId),
-  };
-}
-
-function mcpJobFields({ requestId, digest }: McpWorkflowRequest) {
-  return { submissionSource: "mcp" as const, mcpRequest: { requestId, digest } };
 }

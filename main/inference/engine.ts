@@ -68,6 +68,15 @@ export function owningKind(engine: Engine, { projectKind }: InferenceJob): Regis
   return owner;
 }
 
+/** Where the sound that a job follows lies now; null without one. Refuses when it is gone. */
+export async function requireAudioInputPath(engine: Engine, job: InferenceJob) {
+  const id = job.kind === "stable-audio" ? job.request.audioInputId : null;
+  if (id === null) return null;
+  const inputs = owningKind(engine, job)?.audioInputs;
+  if (!inputs) throw new Error("Only a song can follow an audio input");
+  return inputs.requirePath(id);
+}
+
 export async function reconcileProjectInferenceJob(engine: Engine, job: InferenceJob) {
   await owningKind(engine, job)?.reconcileJob(job.id);
 }

@@ -36,13 +36,13 @@ let service: Service | null = null;
 export async function initInferenceService(options: EngineOptions) {
   const engine = createEngine(options);
   if (isLibraryAvailable()) {
-    await reconcileGeneratedAudioDeletionTombstones();
+    await settleLeftoverFiles(engine);
     await recoverAudioOfLastRun(engine, await recoverInterruptedJobs());
   } else {
     console.warn("[inference] The library can't be reached: recovery postponed.");
     const repairedJobs = await recoverInterruptedJobs();
     deferLibraryRecovery(async () => {
-      await reconcileGeneratedAudioDeletionTombstones();
+      await settleLeftoverFiles(engine);
       await recoverAudioOfLastRun(engine, repairedJobs);
     });
   }
@@ -133,6 +133,11 @@ export function openEngine(): Engine {
 /** For whatever looks at work or ends it, which is allowed while quitting too. */
 export function startedEngine(): Engine {
   return (service ?? openService()).engine;
+}
+
+async function settleLeftoverFiles({ kinds }: Engine) {
+  await reconcileGeneratedAudioDeletionTombstones();
+  for (const kind of kinds) await kind.audioInputs?.recover();
 }
 
 function openService() {

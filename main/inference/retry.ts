@@ -11,6 +11,7 @@ import {
   stableAudioPathFromJob,
 } from "./artifacts/generated-artifacts";
 import { lyriaCredential } from "./cloud-generation";
+import { requireAudioInputPath } from "./engine";
 import { openEngine } from "./generate-service";
 import { JobNotRetryableError, ProjectOwnedJobError } from "./inference-errors";
 import type { InferenceJob, NewInferenceJob } from "./jobs/inference-job";
@@ -50,6 +51,7 @@ export function retryInferenceJobAsNew(
       return repairStableAudioArtifactFinalization(openEngine(), previous);
     }
     const attempt = { ...nextAttempt(previous), submissionSource, mcpRequest };
+    await requireAudioInputPath(openEngine(), previous);
     return queueFiniteWork(previous.modelId, async () => {
       await removePartial(previous.tempOutputPath);
       return insertInferenceJob(attempt);

@@ -16,7 +16,7 @@ import {
   MAIN_RENDERER_ROLES,
   type RendererRoles,
 } from "../frame/trusted-renderers";
-import { selectSongAudioInput } from "../generated-audio/songs/song-audio-input";
+import { selectSongAudioInput } from "../generated-audio/songs/audio-inputs/chosen-files";
 import {
   selectInstrumentAudioPrompt,
   selectVorelPrefillAudio,

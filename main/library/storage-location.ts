@@ -16,6 +16,7 @@ import type {
 import { createStorageLocationController } from "../storage/relocation/storage-location-controller";
 import { displayPathUnderHome } from "../storage/relocation/storage-volumes";
 import { setSettingsUnsynced, syncSettingsToDisk } from "../storage/settings";
+import { strandsAudioInputs } from "./audio-input-files";
 import { isLibraryAvailable, LOOK_AGAIN_MS } from "./library-availability";
 import {
   hasActiveLibraryWriters,
@@ -67,7 +68,8 @@ export function createLibraryStorageLocation(modelUsers: ModelUsers) {
     // Files don't tell whether the default is still empty: an earlier move has left its copy there.
     mayReturnTo: async (oldRoot, defaultRoot) =>
       (await hasJobPathsInside(oldRoot)) &&
-      !(await hasJobPathsInside(defaultRoot, { completed: true })),
+      !(await hasJobPathsInside(defaultRoot, { completed: true })) &&
+      !(await strandsAudioInputs(defaultRoot, oldRoot)),
     displayPath: displayPathUnderHome,
   };
 

@@ -72,6 +72,7 @@ it("lets a named operation decide everything but the prompt", async () => {
   engine.sidecar.next(reply("Soft rain"));
   expect(await requestOf(null)).toMatchObject({ ...free, modelSize: "1.7B", currentTags: null });
   expect(await requestOf("prompt-enhancement")).toMatchObject({ ...fixed, maxTokens: 256 });
+  expect(await requestOf("song-title")).toMatchObject({ maxTokens: 256, temperature: 0.8 });
   expect(await requestOf("sound-fx-preparation")).toMatchObject({ ...fixed, currentTags: [] });
   expect(await requestOf("tone-preparation")).toMatchObject({
     ...fixed,
@@ -103,7 +104,7 @@ it("refuses a bad request with one sentence, and stores nothing", async () => {
     [{ ...AUDIO, tags: ["All Samples"] }, "reserved"],
     [{ ...TEXT, modelId: MUSIC_MODEL }, "modelId must be a supported Qwen prompt-assist model"],
     [{ ...TEXT, modelId: "qwen3-4b-instruct-2507" }, "before using Qwen"],
-    [{ ...TEXT, operation: "song-preparation" }, "operation must be prompt-enhancement, "],
+    [{ ...TEXT, operation: "song-lyrics" }, "operation must be prompt-enhancement, "],
     [{ ...TEXT, temperature: 6 }, "temperature must be a finite number between 0 and 5"],
     [{ ...TEXT, examples: [["a"]] }, "Each example must be a [user, assistant] pair"],
     [{ ...TEXT, examples: pairs(33) }, "examples must contain at most 32 pairs"],

@@ -1,4 +1,3 @@
-import { InvalidRequestError } from "../../shared/errors";
 import { memberOf, requireNumber } from "../../shared/fields";
 import { MUSIC_ADVANCED_FIELDS } from "../../shared/kinds/generated-audio-presets";
 import { SAMPLE_MODEL_IDS } from "../../shared/kinds/generated-audio-recipes";
@@ -7,9 +6,8 @@ import { musicalKey } from "../../shared/musical-keys";
 import { sampleGenerationType } from "../generated-audio/samples/sample-generation";
 import { samplePresetStore } from "../generated-audio/samples/sample-presets";
 import { SAMPLE_KIND, startSampleWorkflow } from "../generated-audio/samples/sample-projects";
-import { SampleProjectError } from "../generated-audio/samples/sample-texts";
 import { createGeneratedAudioRouter } from "./generated-audio-router";
-import { readWorkflowBody, withModeFields } from "./workflow-request";
+import { readWorkflowBody, refuseUnsupportedByLyria, withModeFields } from "./workflow-request";
 
 export const samplesRouter = createGeneratedAudioRouter({
   kind: SAMPLE_KIND,
@@ -17,17 +15,6 @@ export const samplesRouter = createGeneratedAudioRouter({
   start: (body, projectId) =>
     startSampleWorkflow({ projectId, workflow: sampleWorkflowInputFromBody(body) }),
 });
-
-const UNSUPPORTED_BY_LYRIA = [
-  "seed",
-  "steps",
-  "cfg",
-  "negativePrompt",
-  "audioInputId",
-  "audioInputStrength",
-  "durationSeconds",
-  "length",
-];
 
 function sampleWorkflowInputFromBody(body: unknown) {
   const { fields, modelId, prompt } = readWorkflowBody(SAMPLE_KIND, body, (id) =>
@@ -53,12 +40,7 @@ function sampleWorkflowInputFromBody(body: unknown) {
 }
 
 function lyriaFields(fields: Record<string, unknown>) {
-  const unsupported = UNSUPPORTED_BY_LYRIA.find((name) => (fields[name] ?? null) !== null);
-  if (unsupported) {
-    const message = `${unsupported} is not supported by Lyria; describe length in the prompt`;
-    throw new SampleProjectError(400, message, "invalid_lyria_request");
-  }
-  if (fields.qwenFill) throw new InvalidRequestError("qwenFill is not supported by Lyria");
+  refuseUnsupportedByLyria(SAMPLE_KIND.texts, fields, Boolean(fields.qwenFill));
   // The duration stays a known field, because it may be sent as null.
   return { durationSeconds: undefined, ...parseLyriaGenerationSettings(fields) };
 }

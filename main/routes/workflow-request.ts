@@ -1,3 +1,4 @@
+import { InvalidRequestError } from "../../shared/errors";
 import { onlyFields, requireNumber, requireRecord, requireString } from "../../shared/fields";
 import { generatedAudioOwner } from "../generated-audio/generated-audio-owner";
 import type { GeneratedAudioKind } from "../generated-audio/kind";
@@ -34,6 +35,30 @@ export function withModeFields<Common extends object>(
     .map((name) => [name, advancedValue(name, fields[name])] as const);
   return { mode, ...common, ...Object.fromEntries(advanced) };
 }
+
+export function refuseUnsupportedByLyria(
+  { ProjectError }: GeneratedAudioKind["texts"],
+  fields: Record<string, unknown>,
+  asksForFills: boolean,
+) {
+  const unsupported = UNSUPPORTED_BY_LYRIA.find((name) => (fields[name] ?? null) !== null);
+  if (unsupported) {
+    const message = `${unsupported} is not supported by Lyria; describe length in the prompt`;
+    throw new ProjectError(400, message, "invalid_lyria_request");
+  }
+  if (asksForFills) throw new InvalidRequestError("qwenFill is not supported by Lyria");
+}
+
+const UNSUPPORTED_BY_LYRIA = [
+  "seed",
+  "steps",
+  "cfg",
+  "negativePrompt",
+  "audioInputId",
+  "audioInputStrength",
+  "durationSeconds",
+  "length",
+];
 
 function advancedValue(field: string, value: unknown) {
   if (value === null) return null;

@@ -7,7 +7,7 @@ import {
 } from "../../../shared/kinds/generated-audio-presets";
 import { codePointLength, collapseWhitespace } from "../../../shared/text";
 import { getDb, isUniqueViolation } from "../../db/database";
-import type { samplePresets, soundFxPresets, tonePresets } from "../../db/schema";
+import type { samplePresets, songPresets, soundFxPresets, tonePresets } from "../../db/schema";
 import { isStorableText } from "../../inference/execution/storable-text";
 import { CONTROL_OR_FORMAT_CHARACTER } from "../recipe-fields";
 import { GeneratedAudioPresetError } from "./draft-fields";
@@ -21,7 +21,8 @@ export interface PresetStore<Draft = unknown> {
   delete(id: unknown): Promise<void>;
 }
 
-type PresetTable = typeof samplePresets | typeof soundFxPresets | typeof tonePresets;
+type PresetTable =
+  typeof samplePresets | typeof soundFxPresets | typeof tonePresets | typeof songPresets;
 type DraftColumns<Table extends PresetTable> = Omit<
   Table["$inferSelect"],
   "id" | "name" | "normalizedName" | "createdAt" | "updatedAt"

@@ -15,7 +15,7 @@ import { isLyriaModelId, parseLyriaGenerationSettings } from "../../../shared/ly
 import { MUSICAL_KEYS } from "../../../shared/musical-keys";
 import { samplePresets } from "../../db/schema";
 import { generatedAudioOwner } from "../generated-audio-owner";
-import { lyriaSettingsOf } from "../lyria-takes";
+import { LYRIA_SETTING_NAMES, lyriaSettingsOf } from "../lyria-takes";
 import { musicColumns, musicFromRow } from "../presets/draft-columns";
 import {
   advancedTexts,
@@ -32,7 +32,7 @@ const LABEL = generatedAudioOwner("sample").label;
 const FIELDS = [
   ...["prompt", "mode", "modelId", "type", "durationSeconds", "tempoBpm", "musicalKey"],
   ...["playbackIntent", "advanced"],
-  ...["targetDurationSeconds", "vocalArrangement", "lyricsMode", "lyricsText"],
+  ...LYRIA_SETTING_NAMES,
 ];
 
 export const samplePresetStore = createPresetStore({

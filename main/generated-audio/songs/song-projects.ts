@@ -6,8 +6,17 @@ import { JOB_OWNERS } from "../../inference/jobs/job-owners";
 import type { GeneratedAudioKind } from "../kind";
 import { lyriaPromptAndLength, lyriaSettingsOf, lyriaSideFiles } from "../lyria-takes";
 import { getProject, listProjects } from "../project-views";
+import { songAudioInputPath } from "./audio-inputs/input-paths";
+import {
+  planOrphanedInputRemoval,
+  sweepOrphanedSongAudioInputs,
+} from "./audio-inputs/input-removal";
+import { requireSongAudioInput } from "./audio-inputs/song-audio-inputs";
 import { recipeFromRow } from "./song-columns";
+import { decideSongPreparation } from "./song-reconciliation";
 import { SONG_TEXTS } from "./song-texts";
+import { SONG_PREPARATION_SETTINGS } from "./text-jobs/preparation-prompts";
+import { SONG_TITLE_SETTINGS } from "./text-jobs/song-titles";
 
 export const SONG_KIND: GeneratedAudioKind<{
   table: typeof songVariations;
@@ -20,9 +29,11 @@ export const SONG_KIND: GeneratedAudioKind<{
   texts: SONG_TEXTS,
   tags: null,
 
-  // Nothing queues a text job for a song yet.
-  decidePreparation: async () => ({}),
-  textOperations: {},
+  decidePreparation: decideSongPreparation,
+  textOperations: {
+    "song-preparation": async () => SONG_PREPARATION_SETTINGS,
+    "song-title": async () => SONG_TITLE_SETTINGS,
+  },
   // A title job starts again at attempt 0, so the highest attempt is not the latest job.
   preparationOrder: [
     sql`exists (select from ${jobs} as held where held.blocked_by_job_id = ${jobs.id}) desc`,
@@ -72,6 +83,11 @@ export const SONG_KIND: GeneratedAudioKind<{
 
   renameColumns: { qwenFillTitle: false },
   sideFiles: lyriaSideFiles,
+  planOrphanRemoval: planOrphanedInputRemoval,
+  audioInputs: {
+    requirePath: async (id) => songAudioInputPath((await requireSongAudioInput(id)).id),
+    recover: sweepOrphanedSongAudioInputs,
+  },
 };
 
 export const getSongProject = (projectId: string) => getProject(SONG_KIND, projectId);

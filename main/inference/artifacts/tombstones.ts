@@ -124,7 +124,12 @@ function linkError(path: string) {
   );
 }
 
-async function eachByItself<T>(items: T[], scope: string, handle: (item: T) => Promise<void>) {
+/** A failure is logged under `scope`, and holds up no other item. */
+export async function eachByItself<T>(
+  items: T[],
+  scope: string,
+  handle: (item: T) => Promise<void>,
+) {
   for (const item of items) {
     await handle(item).catch((error: unknown) => reportDiagnosticError(scope, error));
   }

@@ -12,7 +12,7 @@ import {
 } from "../artifacts/generated-artifacts";
 import { ArtifactFinalizationError, InvalidWaveOutputError } from "../artifacts/published-audio";
 import { completeStableAudioJob } from "../artifacts/publishing";
-import type { Engine } from "../engine";
+import { type Engine, requireAudioInputPath } from "../engine";
 import type { InferenceJob } from "../jobs/inference-job";
 import { completedWith, IN_FLIGHT, updateInferenceJob } from "../jobs/job-store";
 import { ModelUnavailableError } from "../local-models";
@@ -66,8 +66,16 @@ function isCancelled(engine: Engine, job: InferenceJob) {
   return engine.cancellationRequests.has(job.id);
 }
 
-async function submit({ sidecar }: Engine, job: InferenceJob) {
-  const submission = sidecarSubmission(job);
+class AudioInputUnavailableError extends Error {
+  override name = "AudioInputUnavailableError";
+}
+
+async function submit(engine: Engine, job: InferenceJob) {
+  const { sidecar } = engine;
+  const audioInputPath = await requireAudioInputPath(engine, job).catch((cause: unknown) => {
+    throw new AudioInputUnavailableError(errorMessage(cause), { cause });
+  });
+  const submission = sidecarSubmission(job, audioInputPath);
   // What an earlier run of this job had to leave on a drive that went away.
   await removePartial(job.tempOutputPath);
   await sidecar.startSidecar();
@@ -199,7 +207,11 @@ function describeFailure(error: unknown): JobFailure {
   });
   if (error instanceof ModelUnavailableError) return failure("failed", "model_unavailable");
   if (error instanceof InvalidWaveOutputError) return failure("failed", "invalid_audio_output");
-  if (error instanceof UnstorableResultError || error instanceof OutsideLibraryError) {
+  if (
+    error instanceof UnstorableResultError ||
+    error instanceof OutsideLibraryError ||
+    error instanceof AudioInputUnavailableError
+  ) {
     return failure("failed", "inference_failed");
   }
   if (error instanceof ArtifactFinalizationError) return error.jobFailure;

@@ -4,11 +4,14 @@ import { requireCurrentModelRoot } from "../local-models";
 import type { QwenPayload, SidecarJobSubmission, StableAudioPayload } from "../sidecar/protocol";
 
 /** Fails with `ModelUnavailableError` when the model is no longer the one the job was queued for. */
-export function sidecarSubmission(job: InferenceJob): SidecarJobSubmission {
+export function sidecarSubmission(
+  job: InferenceJob,
+  a2aAudioPath: string | null,
+): SidecarJobSubmission {
   const { id: jobId, modelId } = job;
   switch (job.kind) {
     case "stable-audio":
-      return { jobId, kind: job.kind, modelId, payload: stableAudioPayload(job) };
+      return { jobId, kind: job.kind, modelId, payload: stableAudioPayload(job, a2aAudioPath) };
     case "qwen":
       return { jobId, kind: job.kind, modelId, payload: qwenPayload(job) };
     case "lyria":
@@ -16,11 +19,13 @@ export function sidecarSubmission(job: InferenceJob): SidecarJobSubmission {
   }
 }
 
-function stableAudioPayload(job: InferenceJobOf<"stable-audio">): StableAudioPayload {
+function stableAudioPayload(
+  job: InferenceJobOf<"stable-audio">,
+  a2aAudioPath: string | null,
+): StableAudioPayload {
   const { request } = job;
   if (!job.tempOutputPath) throw new Error("Stable Audio job has no temporary output path");
   if (!request.weightsPath) throw new Error("Local Stable Audio job has no weights path");
-  if (request.audioInputId) throw new Error("This version cannot generate from an audio input");
   return {
     prompt: request.prompt,
     outputPath: libraryPathFromStored(job.tempOutputPath),
@@ -30,7 +35,7 @@ function stableAudioPayload(job: InferenceJobOf<"stable-audio">): StableAudioPay
     seed: request.seed,
     cfg: request.cfg,
     negativePrompt: request.negativePrompt,
-    a2aAudioPath: null,
+    a2aAudioPath,
     sigmaMax: request.sigmaMax,
   };
 }

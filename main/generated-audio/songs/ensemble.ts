@@ -1,0 +1,99 @@
+import { clamp } from "../../../shared/clamp";
+import { collapseWhitespace } from "../../../shared/text";
+import { type SongSubgenre, subgenreInstrumentPool } from "./catalog/catalog-records";
+import type { SeededDraws } from "./seeded-draws";
+
+// How many play when the user has named no instruments, and who.
+
+export interface InstrumentBounds {
+  min: number;
+  max: number;
+}
+
+export const FULL_ENSEMBLE: InstrumentBounds = { min: 6, max: 10 };
+const SPARSE_ENSEMBLE: InstrumentBounds = { min: 2, max: 5 };
+
+export function automaticSongInstrumentBounds(
+  prompt: string,
+  style: string | null | undefined,
+): InstrumentBounds {
+  const words = collapseWhitespace(prompt).toLowerCase();
+  const size = NAMED_SIZES.find(([, pattern]) => pattern.test(words))?.[0];
+  if (size) return { min: size, max: size };
+  if (!SOLO_PART.test(words) && SOLO_ARRANGEMENT.test(words)) return { min: 1, max: 1 };
+
+  // What the direction says last is how the song ends up.
+  const sparseAt = lastPatternIndex(words, SPARSE);
+  const expansionAt = lastPatternIndex(words, EXPANSION);
+  const styleWords = (style ?? "").trim().toLowerCase().replace(/[-_]+/g, " ");
+  const asksForFew = sparseAt >= 0 || ["stripped back", "minimalist"].includes(styleWords);
+  return asksForFew && expansionAt <= sparseAt ? SPARSE_ENSEMBLE : FULL_ENSEMBLE;
+}
+
+/** The core of a full ensemble, then those of `claimed` that are in the pool, then drawn ones. */
+export function automaticSimpleInstruments(
+  subgenre: SongSubgenre,
+  claimed: readonly string[],
+  bounds: InstrumentBounds,
+  draws: SeededDraws,
+  targetCount?: number,
+) {
+  const pool = subgenreInstrumentPool(subgenre);
+  const most = Math.min(bounds.max, pool.length);
+  const core = bounds.min >= FULL_ENSEMBLE.min ? subgenre.required : [];
+  const named = new Set([...core, ...claimed.filter((name) => pool.includes(name))]);
+  const count = clamp(Math.max(targetCount ?? 0, named.size), Math.min(bounds.min, most), most);
+  // The whole pool is drawn however few are needed, so that later draws don't depend on the count.
+  return [...new Set([...named, ...draws.pickDistinct(pool, pool.length)])].slice(0, count);
+}
+
+const NAMED_SIZES = [
+  [5, anyPhrase(["quintet", "five[- ]piece"])],
+  [4, anyPhrase(["quartet", "four[- ]piece"])],
+  [3, anyPhrase(["trio", "three[- ]piece"])],
+  [2, anyPhrase(["duo", "duet", "two[- ]piece"])],
+] as const;
+
+const ARTICLE = "(?:(?:a|an|the) )?";
+const SOLOIST =
+  "(?:guitar|piano|keyboard|synthesizer|synth|organ|drum|bass|saxophone|trumpet|violin|cello|flute|harp)";
+const BACKING = `${ARTICLE}(?:full )?(?:band|ensemble|orchestra|rhythm section|backing track|drums?)`;
+const WIDE = "full|wide|dense|layered|expansive";
+
+/** A solo inside a song that others play too. */
+const SOLO_PART = anyPhrase([
+  `(?:features?|featuring|includes?|including|with) ${ARTICLE}${SOLOIST} solo`,
+  `${SOLOIST} solo (?:section|break|passage)`,
+  `solo(?: [a-z-]+){0,3} (?:over|with|against|above) ${BACKING}`,
+]);
+
+const SOLO_ARRANGEMENT = anyPhrase([
+  `(?<=^|[.!?] )${ARTICLE}solo`,
+  "for (?:an? )?solo",
+  "solo (?:piece|track|performance|arrangement|instrumental)",
+  "solo (?:piano|guitar|violin|cello|saxophone|flute|harp|drums?|synthesizer)",
+  `${SOLOIST} solo`,
+  "unaccompanied",
+]);
+
+const SPARSE = anyPhrase([
+  "sparse",
+  "minimal(?:ist|ism)?",
+  "stripped[- ]back",
+  "small[- ]ensemble",
+]);
+
+const EXPANSION = anyPhrase([
+  `(?:builds?|building|built|grows?|growing)(?: [a-z'-]+){0,5} (?:${WIDE}|crescendo)`,
+  `(?:opens?|opening) into (?:an? )?(?:${WIDE})`,
+  `(?:ends?|ending|finish|finishes|finishing) (?:as|with|in) (?:an? )?(?:${WIDE})`,
+  "(?:final|climactic) crescendo",
+]);
+
+function anyPhrase(phrases: string[]) {
+  return new RegExp(`\\b(?:${phrases.join("|")})\\b`);
+}
+
+function lastPatternIndex(text: string, pattern: RegExp) {
+  return [...text.matchAll(new RegExp(pattern, "g"))].at(-1)?.index ?? -1;
+}
