@@ -32,7 +32,7 @@ const FLOORS = {
     ["app"],
     [LOOSE],
   ],
-  shared: [[LOOSE], ["kinds", "peaks", "themes", "instruments"]],
+  shared: [[LOOSE], ["kinds", "peaks", "themes", "instruments", "audiogram"]],
 };
 
 const RELATIVE_IMPORT = /(?:from |import\(|import )\s*"(\.[^"]*)"/g;

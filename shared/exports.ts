@@ -1,6 +1,7 @@
+import type { AudiogramAspect, AudiogramPalette } from "./audiogram-design";
 import type { GeneratedAudioProjectKind } from "./generated-audio";
 
-interface ExportedVariation {
+export interface ExportedVariation {
   projectKind: GeneratedAudioProjectKind;
   projectId: string;
   variationId: string;
@@ -18,15 +19,30 @@ export const GENERATED_AUDIO_EXPORT_FORMATS = [
 ] as const;
 export type GeneratedAudioExportFormat = (typeof GENERATED_AUDIO_EXPORT_FORMATS)[number]["id"];
 
+/** WAV is written by the host itself; these go through the conversion helper. */
+export type ConvertedAudioFormat = Exclude<GeneratedAudioExportFormat, "wav">;
+
+export function isGeneratedAudioExportFormat(value: unknown): value is GeneratedAudioExportFormat {
+  return GENERATED_AUDIO_EXPORT_FORMATS.some(({ id }) => id === value);
+}
+
+/** How a format is called in file names, in messages and in the save dialog's filter. */
+export function generatedAudioExportFormatDetails(format: GeneratedAudioExportFormat) {
+  const label = format.toUpperCase();
+  return { extension: format, label, filterName: `${label} audio` };
+}
+
+export const GENERATED_AUDIO_EXPORT_RANGES = ["trimmed", "untrimmed"] as const;
+export type GeneratedAudioExportRange = (typeof GENERATED_AUDIO_EXPORT_RANGES)[number];
+
 export interface GeneratedAudioExportRequest extends ExportedVariation {
-  range: "trimmed" | "untrimmed";
+  range: GeneratedAudioExportRange;
   format: GeneratedAudioExportFormat;
 }
 
 export interface AudiogramExportRequest extends ExportedVariation {
-  aspect: "square" | "vertical" | "landscape";
-  /** The ends of the background gradient, as "#rrggbb". */
-  palette: { start: string; end: string };
+  aspect: AudiogramAspect;
+  palette: AudiogramPalette;
   title: string;
   subtitle: string;
 }

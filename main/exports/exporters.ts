@@ -1,32 +1,8 @@
-import { ipcMain } from "#desktop";
-import { CHANNELS } from "../../shared/bridge-channels";
-import { notInThisVersion } from "../frame/not-in-this-version";
-import { getTrustedRenderer, MAIN_RENDERER_ROLES } from "../frame/trusted-renderers";
+import { AudiogramExporter } from "./audiogram/audiogram-exporter";
+import { GeneratedAudioExporter } from "./generated-audio-exporter";
 
-export interface Exporter {
-  /** Refuses new exports from now on. */
-  beginShutdown(): void;
-  /** Completes when the running exports have ended. */
-  shutdown(): Promise<void>;
-}
+export const generatedAudioExporter = new GeneratedAudioExporter();
+export const audiogramExporter = new AudiogramExporter();
 
-/** What quitting must wait for. This version exports nothing. */
-export const EXPORTERS: readonly Exporter[] = [];
-
-export function registerExportChannels() {
-  for (const channel of [
-    CHANNELS.exportGeneratedAudio,
-    CHANNELS.exportAudiogram,
-    CHANNELS.exportPlaylist,
-    CHANNELS.exportTolmiraProjectAudio,
-  ]) {
-    ipcMain.handle(channel, (event) => {
-      getTrustedRenderer(event, MAIN_RENDERER_ROLES);
-      throw notInThisVersion("Exporting");
-    });
-  }
-  ipcMain.handle(CHANNELS.cancelAudiogramExport, (event) => {
-    getTrustedRenderer(event, MAIN_RENDERER_ROLES);
-    return { cancelled: false };
-  });
-}
+/** What quitting must wait for. */
+export const EXPORTERS = [generatedAudioExporter, audiogramExporter];

@@ -3,7 +3,6 @@ import type { ApiSession } from "../../shared/api";
 import { CHANNELS } from "../../shared/bridge-channels";
 import { isInstrumentId } from "../../shared/instruments";
 import { selectProjectImage } from "../collections/project-storage";
-import { registerExportChannels } from "../exports/exporters";
 import { assertNotShuttingDown } from "../frame/application-state";
 import { getServerAuth } from "../frame/auth";
 import { reportDiagnosticError } from "../frame/diagnostics";
@@ -28,6 +27,7 @@ import { registerAppThemeIpc } from "../windows/app-theme-windows";
 import { showModelsPage, takeMcpProject } from "../windows/main-window";
 import { closeMainWindowSafely } from "../windows/main-window-leave";
 import { openSecondaryWindow } from "../windows/secondary-windows";
+import { registerExportChannels } from "./export-channels";
 import { handleRendererDiagnosticIpc } from "./renderer-diagnostics";
 import { registerStorageChannels } from "./storage-location-channels";
 

@@ -1,14 +1,12 @@
-import type { GeneratedAudioExportFormat } from "../../shared/exports";
+import type { ConvertedAudioFormat } from "../../shared/exports";
 import { runFfmpeg } from "../ffmpeg/ffmpeg";
-import { PAD_SHORT_AUDIO } from "../ffmpeg/helper-program";
+import { AAC_CODEC, PAD_SHORT_AUDIO } from "../ffmpeg/helper-program";
 
-type ConvertedFormat = Exclude<GeneratedAudioExportFormat, "wav">;
-
-const AAC = ["-af", PAD_SHORT_AUDIO, "-c:a", "aac", "-profile:a", "aac_low", "-b:a", "256k"];
+const AAC = ["-af", PAD_SHORT_AUDIO, ...AAC_CODEC, "-b:a", "256k"];
 const INDEX_FIRST = ["-movflags", "+faststart"];
 
 /** The output's name says nothing of its format, so each names its muxer. */
-const ENCODINGS: Record<ConvertedFormat, string[]> = {
+const ENCODINGS: Record<ConvertedAudioFormat, string[]> = {
   aiff: ["-c:a", "pcm_s16be", "-f", "aiff"],
   flac: ["-c:a", "flac", "-f", "flac"],
   aac: [...AAC, "-f", "adts"],
@@ -17,12 +15,12 @@ const ENCODINGS: Record<ConvertedFormat, string[]> = {
   mp4: [...AAC, ...INDEX_FIRST, "-f", "mp4"],
 };
 
-export function isConvertedFormat(value: string | undefined): value is ConvertedFormat {
+export function isConvertedFormat(value: string | undefined): value is ConvertedAudioFormat {
   return value !== undefined && Object.hasOwn(ENCODINGS, value);
 }
 
 /** Rate, channels and length stay as they are. */
-export async function convertWave(format: ConvertedFormat, input: string, output: string) {
+export async function convertWave(format: ConvertedAudioFormat, input: string, output: string) {
   await runFfmpeg([
     // Without it, this ffmpeg reports success when the disk fills while it closes the file.
     "-xerror",

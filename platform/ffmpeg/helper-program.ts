@@ -15,6 +15,9 @@ export const USAGE_STATUS = 64;
 /** Fewer frames than this give an MP4 without any audio in it. */
 export const PAD_SHORT_AUDIO = "apad=whole_len=1000";
 
+/** AAC-LC. With mid/side coding this encoder can lose 3 dB of what both channels share. */
+export const AAC_CODEC = ["-c:a", "aac", "-profile:a", "aac_low", "-aac_ms", "0"];
+
 const HEARTBEAT_MS = 1000;
 
 /**

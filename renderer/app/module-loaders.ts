@@ -8,6 +8,9 @@ import { cachedModuleLoad, type ModuleLoader, preload } from "../page-kit/lazy-c
 // loader alone, so that it stays out of the first load.
 export const loadLibraryModule = cachedModuleLoad(() => import("../library/library-pages"));
 export const loadSettingsModule = cachedModuleLoad(() => import("../settings/settings-page"));
+export const loadAudiogramModule = cachedModuleLoad(
+  () => import("../editor/audiogram/audiogram-page"),
+);
 export const loadRecentGenerationsModule = cachedModuleLoad(
   () => import("./titlebar-panels/recent-generations-panel"),
 );

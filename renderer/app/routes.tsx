@@ -1,5 +1,6 @@
 import { Outlet, type RouteObject } from "react-router";
 import {
+  AUDIOGRAM_ROUTE_PATTERN,
   generatedAudioCreatePath,
   generatedAudioEditorRoutePattern,
   getGeneratedAudioOwner,
@@ -19,6 +20,7 @@ import { AppLayout } from "./app-layout";
 import { HomePage } from "./home-page";
 import {
   GENERATED_AUDIO_ROUTE_LOADERS,
+  loadAudiogramModule,
   loadLibraryModule,
   loadSettingsModule,
 } from "./module-loaders";
@@ -32,6 +34,10 @@ const FRAMED_PAGES: RouteObject[] = [
   ...pagesOfKind("sample", "SamplesPage"),
   ...pagesOfKind("sound-fx", "SoundFxPage"),
   ...pagesOfKind("tone", "TonesPage"),
+  {
+    path: AUDIOGRAM_ROUTE_PATTERN,
+    Component: lazyComponent(loadAudiogramModule, (m) => m.AudiogramPage),
+  },
   { path: "/instruments", Component: lazyComponent(loadLibraryModule, (m) => m.InstrumentsPage) },
   { path: "/voices", Component: lazyComponent(loadLibraryModule, (m) => m.VoicesPage) },
   { path: "/musicians", Component: lazyComponent(loadLibraryModule, (m) => m.MusiciansPage) },

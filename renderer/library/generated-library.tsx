@@ -11,6 +11,7 @@ import { GeneratedAudioLibraryCard, GeneratedAudioLibraryCardSkeleton } from "./
 import type { LibraryCardItem } from "./library-card-items";
 import { LibraryHero, type LibraryHeroHandle } from "./library-hero";
 import { EmptyList, FilterChips, LibraryFrame, ListSection, SearchField } from "./library-parts";
+import { useCardExports } from "./use-card-exports";
 import { useGeneratedLibrary } from "./use-generated-library";
 import { type ListFilter, useListFilter } from "./use-list-filter";
 
@@ -36,6 +37,7 @@ export function Creations({
 }) {
   const area = GENERATED_AREAS[kind];
   const { items, loading, error, deletingId, deleteItem } = useGeneratedLibrary(kind);
+  const { exportingIds, exportItem } = useCardExports();
   const { visible, ...list } = useListFilter(area, items);
   const [pendingDelete, setPendingDelete] = useState<LibraryCardItem | null>(null);
   const heading = useRef<HTMLHeadingElement>(null);
@@ -76,6 +78,8 @@ export function Creations({
                 <LibraryCard
                   item={item}
                   deleting={item.id === deletingId}
+                  exporting={exportingIds.has(item.id)}
+                  onExport={exportItem}
                   onCopyPrompt={copyPrompt}
                   onReusePrompt={reusePrompt}
                   onDelete={setPendingDelete}

@@ -11,10 +11,11 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from "../ui/dropdown-menu";
+import { type LibraryCardExportActions, LibraryCardExportItems } from "./library-card-exports";
 import type { LibraryCardItem } from "./library-card-items";
 
 /** The menu offers only what its list can do. */
-export interface LibraryCardActions {
+export interface LibraryCardActions extends LibraryCardExportActions {
   deleting?: boolean;
   onCopyPrompt?(item: LibraryCardItem): void;
   onReusePrompt?(item: LibraryCardItem): void;
@@ -26,6 +27,8 @@ export function LibraryCardMenu({
   item,
   editorPath,
   deleting,
+  exporting,
+  onExport,
   onCopyPrompt,
   onReusePrompt,
   onDelete,
@@ -74,6 +77,7 @@ export function LibraryCardMenu({
           generatedProjectId={item.projectId}
           onMembershipChange={(...change) => onMembershipChange?.(item, ...change)}
         />
+        <LibraryCardExportItems item={item} exporting={exporting} onExport={onExport} />
         {hasPromptActions && (onCopyPrompt || onReusePrompt) && (
           <>
             <DropdownMenuSeparator />

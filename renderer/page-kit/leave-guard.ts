@@ -17,6 +17,19 @@ export interface LeaveQuestion {
   error: string | null;
 }
 
+export interface HeldNavigation {
+  proceed(): void;
+  reset(): void;
+}
+
+/** Work that belongs to a page, and must be cancelled before the page is left. */
+export interface RunningWork {
+  /** The page asks its own question, and settles the navigation by the answer. */
+  askAbout(navigation: HeldNavigation): void;
+  /** For a window that closes. Completes when the work has ended. */
+  cancel(): Promise<void>;
+}
+
 /** For a page that corrects its own address: the user is not leaving. */
 export const BYPASS_PRESET_GUARD_STATE = { bypassGeneratedAudioPresetGuard: true };
 
@@ -36,6 +49,7 @@ interface PendingRequest extends PresetGuardRequest {
 export class LeaveGuard {
   readonly #listeners = new Set<() => void>();
   #getSession: (() => PresetGuardSession | null) | undefined;
+  #runningWork: RunningWork | undefined;
   #pending: PendingRequest | undefined;
   #question: LeaveQuestion | null = null;
   #criticalRuns = 0;
@@ -48,11 +62,21 @@ export class LeaveGuard {
     };
   };
 
+  readonly registerRunningWork = (work: RunningWork) => {
+    this.#runningWork = work;
+    return () => {
+      if (this.#runningWork === work) this.#runningWork = undefined;
+    };
+  };
+
   /** Answers whether the action has run. */
   readonly requestReplacement = (action: () => unknown) => this.#request("replacement", action);
 
   /** Answers whether the window may close. */
-  readonly requestExternalLeave = () => this.#request("external");
+  readonly requestExternalLeave = async () => {
+    if (this.#runningWork) await this.#runningWork.cancel();
+    return this.#request("external");
+  };
 
   /** For work that must not be walked away from: until it ends, the answer is no. */
   readonly runWithNavigationBlocked = async <Result>(work: () => Result | Promise<Result>) => {
@@ -67,7 +91,7 @@ export class LeaveGuard {
   /** Whether a navigation with this state has to wait for `settleNavigation`. */
   blocksNavigation(targetState: unknown, { fromHistory }: { fromHistory: boolean }) {
     this.#blockIsSilent = this.#criticalRuns > 0;
-    if (this.#blockIsSilent) return true;
+    if (this.#blockIsSilent || this.#runningWork) return true;
     const session = this.#getSession?.();
     if (!session) return false;
     // The history keeps an entry's marks, but they spoke for the navigation that made it.
@@ -79,8 +103,9 @@ export class LeaveGuard {
     );
   }
 
-  settleNavigation({ proceed, reset }: { proceed(): void; reset(): void }) {
+  settleNavigation({ proceed, reset }: HeldNavigation) {
     if (this.#blockIsSilent) return reset();
+    if (this.#runningWork) return this.#runningWork.askAbout({ proceed, reset });
     const session = this.#getSession?.();
     if (session?.dirty) {
       void this.#ask({ kind: "navigation", session, continueAction: proceed, cancelAction: reset });

@@ -24,11 +24,16 @@ import { LeaveGuard } from "./leave-guard";
 
 type PresetLeaveGuard = Pick<
   LeaveGuard,
-  "registerSession" | "requestReplacement" | "requestExternalLeave" | "runWithNavigationBlocked"
+  | "registerSession"
+  | "registerRunningWork"
+  | "requestReplacement"
+  | "requestExternalLeave"
+  | "runWithNavigationBlocked"
 >;
 
 const PresetGuardContext = createContext<PresetLeaveGuard>({
   registerSession: () => () => {},
+  registerRunningWork: () => () => {},
   async requestReplacement(action) {
     await action();
     return true;

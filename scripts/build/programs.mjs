@@ -1,4 +1,4 @@
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { fromRoot } from "./locations.mjs";
 
 // What `Contents/Resources` holds beside the host and the pages. A real program takes a
@@ -29,6 +29,11 @@ export const PROGRAMS = [
     : [{ entry: "platform/model-hub/main.ts", path: "model-hub/tolmira-model-hub" }]),
 ];
 
+/** @type {{ package: string, files: string[] }} */
+const audiogramFonts = JSON.parse(
+  readFileSync(fromRoot("resources/audiogram/font-resources.json"), "utf8"),
+);
+
 /** Copied as they are, after everything in `resources/`. */
 export const SHIPPED_FILES = [
   { from: "platform/machine/m5-max-64gb.json", path: "machine/profile.json" },
@@ -38,6 +43,10 @@ export const SHIPPED_FILES = [
     from: "node_modules/@fontsource-variable/inter/files/inter-latin-wght-normal.woff2",
     path: "shell/font.woff2",
   },
+  ...audiogramFonts.files.map((file) => ({
+    from: `node_modules/${audiogramFonts.package}/files/${file}`,
+    path: `audiogram/fonts/${file}`,
+  })),
   ...(shipsRealModelLock
     ? []
     : [{ from: "platform/model-hub/model-lock.json", path: "model-lock.json" }]),

@@ -30,7 +30,7 @@ const FOR_NODE = {
 };
 
 const STEPS = {
-  host: { sources: ["main", "shared", "platform/desktop"], run: buildHost },
+  host: { sources: ["main", "shared", "resources/audiogram", "platform/desktop"], run: buildHost },
   bridges: { sources: ["bridges", "shared", "platform/desktop"], run: buildBridges },
   resources: { sources: ["resources", "platform", "shared"], run: buildResources },
   pages: { sources: ["renderer", "shared", "vite.config.ts"], run: buildPages },

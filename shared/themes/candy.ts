@@ -4,7 +4,7 @@ import { candyOwnerTokens, ownerPalette } from "./owner-tokens";
 import type { AppThemeDefinition, OwnerColor } from "./theme-definition";
 import { tolmiraTheme } from "./tolmira";
 
-const CANDY_OWNER_COLORS: Record<ProductArea, OwnerColor> = {
+export const CANDY_OWNER_COLORS: Record<ProductArea, OwnerColor> = {
   songs: { color: "#ff2056", lightText: "#be123c", darkText: "#fda4af" },
   samples: { color: "#2b7fff", lightText: "#1d4ed8", darkText: "#93c5fd" },
   "sound-fx": { color: "#00c950", lightText: "#166534", darkText: "#86efac" },

@@ -19,6 +19,7 @@ import { freshHome, setUpHome } from "../rig/homes";
 import { accessibilityFindings } from "./accessibility";
 import type { Scene } from "./scene";
 import { COMPOSER_SCENES } from "./scenes/composers";
+import { EXPORT_SCENES } from "./scenes/exports";
 import { FRAME_SCENES } from "./scenes/frame";
 import { KIT_SCENES } from "./scenes/kit";
 import { LIBRARY_SCENES } from "./scenes/library";
@@ -33,6 +34,7 @@ const SCENES: Scene[] = [
   ...LIBRARY_SCENES,
   ...COMPOSER_SCENES,
   ...TITLEBAR_SCENES,
+  ...EXPORT_SCENES,
   ...KIT_SCENES,
 ];
 

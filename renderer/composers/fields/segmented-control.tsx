@@ -8,7 +8,6 @@ export interface Choice<Id extends string> {
 
 interface SegmentedControlProps<Id extends string> {
   value: Id;
-  /** Exactly two. */
   options: readonly Choice<Id>[];
   disabled?: boolean;
   appearance?: "default" | "hero";
@@ -36,7 +35,7 @@ export function GeneratedAudioSegmentedControl<Id extends string>({
       role="group"
       data-slot="segmented-control"
       aria-label={ariaLabel}
-      className={cn("grid grid-cols-2 rounded-lg p-0.5", look.group, className)}
+      className={cn("grid auto-cols-fr grid-flow-col rounded-lg p-0.5", look.group, className)}
     >
       {options.map((option) => (
         <button
