@@ -26,9 +26,12 @@ process.once("exit", () => {
 /**
  * Starts the one shipped ffmpeg, which ends with this process at the latest. Name files as
  * `file:<path>`, and name their formats. Whoever asks for `pipe:1` must read `process.stdout`.
+ * An open file's `descriptor` becomes ffmpeg's `/dev/fd/3`.
  */
-export function startFfmpeg(args: readonly string[]): FfmpegRun {
-  const child = spawn(ffmpegPath(), ["-nostdin", "-hide_banner", "-loglevel", "error", ...args]);
+export function startFfmpeg(args: readonly string[], descriptor?: number): FfmpegRun {
+  const child = spawn(ffmpegPath(), ["-nostdin", "-hide_banner", "-loglevel", "error", ...args], {
+    stdio: ["pipe", "pipe", "pipe", descriptor ?? "ignore"],
+  }) as ChildProcessWithoutNullStreams;
   running.add(child);
   let complaint = "";
   child.stderr.setEncoding("utf8").on("data", (text: string) => {
@@ -52,9 +55,13 @@ export function startFfmpeg(args: readonly string[]): FfmpegRun {
 }
 
 /** Runs ffmpeg to its end, and answers what it wrote to `pipe:1`: for outputs that are small. */
-export async function runFfmpeg(args: readonly string[], input?: Uint8Array): Promise<Buffer> {
-  const { process: child, finished } = startFfmpeg(args);
-  child.stdin.end(input);
+export async function runFfmpeg(
+  args: readonly string[],
+  input?: Uint8Array | { descriptor: number },
+): Promise<Buffer> {
+  const isFile = input !== undefined && "descriptor" in input;
+  const { process: child, finished } = startFfmpeg(args, isFile ? input.descriptor : undefined);
+  child.stdin.end(isFile ? undefined : input);
   const chunks: Buffer[] = [];
   child.stdout.on("data", (chunk: Buffer) => chunks.push(chunk));
   await finished;

@@ -25,7 +25,10 @@ const TIMBRES: [RegExp, Timbre][] = [
     /(distort|overdriv|fuzz|high-gain|tuned|rhythm electric|lead electric).*guitar|power chord/,
     "driven",
   ],
-  [/guitar|pluck|harp|banjo|pizzicato|mandolin|clavinet|sitar|koto|\blute|ukulele/, "plucked"],
+  [
+    /guitar|pluck|harp|banjo|pizzicato|mandolin|clavinet|sitar|koto|kora|\boud\b|guzheng|\blute|ukulele/,
+    "plucked",
+  ],
   [/brass|sax|trumpet|trombone|horn/, "horn"],
   [/flute|clarinet|oboe|woodwind|whistle|recorder/, "flute"],
   [/string|violin|viola|cello|fiddle|orchestra/, "strings"],

@@ -10,7 +10,8 @@ const shipsRealModelLock = existsSync(fromRoot("resources/model-lock.json"));
  * Each entry is bundled to `<path>.mjs` and gets a launcher at `path`. A development run looks for
  * it at `developmentPath` in the repository, where there is one. `packages` hold native code: they
  * are shipped beside the program, with all that they depend on.
- * @type {{ entry: string, path: string, developmentPath?: string, packages?: string[] }[]}
+ * `placeholder` names a file that the host insists on beside the real program.
+ * @type {{ entry: string, path: string, developmentPath?: string, packages?: string[], placeholder?: string }[]}
  */
 export const PROGRAMS = [
   {
@@ -24,6 +25,13 @@ export const PROGRAMS = [
     developmentPath: `native/${helper}/dist/tolmira-${helper}`,
     packages: helper === "audiogram-export" ? ["@napi-rs/canvas"] : [],
   })),
+  {
+    entry: "platform/live-helper/main.ts",
+    path: "magenta-live/tolmira-magenta-live",
+    developmentPath: "sidecar/magenta-live/dist/tolmira-magenta-live",
+    packages: ["@echogarden/audio-io", "@julusian/midi"],
+    placeholder: "mlx.metallib",
+  },
   ...(shipsRealModelLock
     ? []
     : [{ entry: "platform/model-hub/main.ts", path: "model-hub/tolmira-model-hub" }]),

@@ -65,11 +65,12 @@ export function builtStamp(/** @type {StepName} */ name) {
 
 /** Lays the helper programs where an unpackaged run looks for them. */
 export function linkDevelopmentPrograms() {
-  for (const { path, developmentPath } of PROGRAMS) {
+  for (const { path, developmentPath, placeholder } of PROGRAMS) {
     const launcher = developmentPath && fromRoot(developmentPath);
     // A real program keeps its place. The one in a Python environment links to the system's own.
     if (launcher && !isForeignProgram(launcher)) {
       writeLauncher(launcher, join(RESOURCES, `${path}.mjs`));
+      layPlaceholder(launcher, placeholder);
     }
   }
 }
@@ -108,14 +109,21 @@ async function buildResources() {
   cpSync(fromRoot("resources"), RESOURCES, { recursive: true });
   for (const { from, path } of SHIPPED_FILES) cpSync(fromRoot(from), join(RESOURCES, path));
   shipFfmpeg(join(RESOURCES, "ffmpeg/ffmpeg"));
-  for (const { entry, path, packages = [] } of PROGRAMS) {
+  for (const { entry, path, packages = [], placeholder } of PROGRAMS) {
     // A real program keeps its place, and its folder stays as its maker laid it out.
     if (isForeignProgram(join(RESOURCES, path))) continue;
     const script = join(RESOURCES, `${path}.mjs`);
     await bundle({ ...FOR_NODE, entryPoints: [entry], outfile: script, external: packages });
     shipPackages(packages, dirname(script));
     writeLauncher(join(RESOURCES, path), script);
+    layPlaceholder(script, placeholder);
   }
+}
+
+/** Never over a real one. */
+function layPlaceholder(/** @type {string} */ program, /** @type {string | undefined} */ name) {
+  const path = name && join(dirname(program), name);
+  if (path && !existsSync(path)) writeFileSync(path, "The stand-in has no use for this file.\n");
 }
 
 async function buildPages() {

@@ -1,0 +1,140 @@
+import { decay, hzOfNote, sine } from "../../synthesis/signal";
+import type { Patch } from "./patches";
+import { SAMPLE_RATE_HZ, SINE_TABLE, TABLE_SIZE, wavetable } from "./wavetables";
+
+/** Everything is rendered in pieces of this length, so the size of an output block changes nothing. */
+export const QUANTUM_FRAMES = 64;
+export const QUANTUM_SECONDS = QUANTUM_FRAMES / SAMPLE_RATE_HZ;
+
+const INAUDIBLE = 0.0005;
+const QUICK_RELEASE_SECONDS = 0.012;
+const VIBRATO_HZ = 5.2;
+
+export interface Strike {
+  patch: Patch;
+  note: number;
+  velocity: number;
+  /** Infinity holds it until it is released. */
+  seconds: number;
+  delaySeconds?: number;
+  /** From -1, left, to 1. */
+  pan: number;
+  /** Scales the filter's corner. */
+  brightness: number;
+}
+
+/** One sounding note: two oscillators and noise through a filter. */
+export class Voice {
+  readonly #strike: Strike;
+  readonly #table: Float32Array;
+  readonly #hz: number;
+  #age: number;
+  #releaseAt: number;
+  #releaseSeconds: number;
+  #released = 1;
+  #amplitude = 0;
+  #phase = 0;
+  #secondPhase = 0;
+  #bendPhase = 0;
+  #low = 0;
+  #band = 0;
+  #noise: number;
+  isOver = false;
+
+  constructor(strike: Strike, noiseSeed: number) {
+    this.#strike = strike;
+    this.#hz = hzOfNote(strike.note);
+    this.#table = wavetable(strike.patch.wave, this.#hz);
+    this.#age = -(strike.delaySeconds ?? 0);
+    this.#releaseAt = strike.seconds;
+    this.#releaseSeconds = strike.patch.release;
+    this.#noise = noiseSeed | 1;
+  }
+
+  release({ quickly = false } = {}) {
+    this.#releaseAt = Math.min(this.#releaseAt, this.#age);
+    if (quickly) this.#releaseSeconds = QUICK_RELEASE_SECONDS;
+  }
+
+  /** Adds one quantum to both channels. A change of `gain` is spread over it. */
+  render(left: Float32Array, right: Float32Array, gain: number) {
+    this.#age += QUANTUM_SECONDS;
+    const age = this.#age;
+    if (age <= 0) return;
+    const { patch, velocity, pan, brightness } = this.#strike;
+
+    if (age > this.#releaseAt) this.#released *= decay(QUANTUM_SECONDS, this.#releaseSeconds);
+    const body = (patch.sustain + (1 - patch.sustain) * decay(age, patch.decay)) * this.#released;
+    this.isOver = body < INAUDIBLE;
+    const target = this.isOver
+      ? 0
+      : Math.min(1, age / patch.attack) * body * patch.level * velocity * gain;
+    let amplitude = this.#amplitude;
+    this.#amplitude = target;
+    if (target === 0 && amplitude === 0) return;
+    const amplitudeStep = (target - amplitude) / QUANTUM_FRAMES;
+
+    const vibratoCents = (patch.vibratoCents ?? 0) * Math.min(1, age) * sine(age * VIBRATO_HZ);
+    const drop = patch.drop ? 1 + (patch.drop - 1) * decay(age, 0.025) : 1;
+    const step = (this.#hz * drop * (1 + vibratoCents / 1731) * TABLE_SIZE) / SAMPLE_RATE_HZ;
+    const spread = 1 + patch.detuneCents / 1731;
+    const secondStep = step * spread;
+    const firstStep = step / Math.sqrt(spread);
+    const { bend } = patch;
+    const bendStep = bend ? step * bend.ratio : 0;
+    const bendDepth = bend ? bend.depth * decay(age, bend.decay) * TABLE_SIZE : 0;
+    const noiseLevel = (patch.noise ?? 0) / 2 ** 31;
+    const toneLevel = 1 - (patch.noise ?? 0);
+
+    // A state-variable filter of the kind that stays stable up to the highest corner.
+    const cornerHz = patch.cutoffHz * brightness * (1 + patch.sweep * decay(age, 0.12));
+    const warp = Math.tan(
+      (Math.PI * Math.min(16_000, Math.max(cornerHz, this.#hz * 1.5))) / SAMPLE_RATE_HZ,
+    );
+    const damping = 1.2;
+    const scale = 1 / (1 + warp * (warp + damping));
+    const isHighPass = patch.highPass === true;
+    const toLeft = Math.sqrt((1 - pan) / 2);
+    const toRight = Math.sqrt((1 + pan) / 2);
+
+    const table = this.#table;
+    let phase = this.#phase;
+    let secondPhase = this.#secondPhase;
+    let bendPhase = this.#bendPhase;
+    let lowState = this.#low;
+    let bandState = this.#band;
+    let noise = this.#noise;
+    for (let frame = 0; frame < QUANTUM_FRAMES; frame++) {
+      const offset = TABLE_SIZE + bendDepth * (SINE_TABLE[bendPhase & (TABLE_SIZE - 1)] as number);
+      const tone = 0.72 * read(table, phase + offset) + 0.28 * read(table, secondPhase + offset);
+      noise = (Math.imul(noise, 1_664_525) + 1_013_904_223) | 0;
+      const high =
+        (tone * toneLevel + noise * noiseLevel - (warp + damping) * bandState - lowState) * scale;
+      const band = warp * high + bandState;
+      const low = warp * band + lowState;
+      bandState = warp * high + band;
+      lowState = warp * band + low;
+
+      amplitude += amplitudeStep;
+      const sample = (isHighPass ? high : low) * amplitude;
+      left[frame] = (left[frame] as number) + sample * toLeft;
+      right[frame] = (right[frame] as number) + sample * toRight;
+      phase += firstStep;
+      secondPhase += secondStep;
+      bendPhase += bendStep;
+    }
+    this.#phase = phase % TABLE_SIZE;
+    this.#secondPhase = secondPhase % TABLE_SIZE;
+    this.#bendPhase = bendPhase % TABLE_SIZE;
+    this.#low = lowState;
+    this.#band = bandState;
+    this.#noise = noise;
+  }
+}
+
+function read(table: Float32Array, position: number) {
+  const whole = position | 0;
+  const index = whole & (TABLE_SIZE - 1);
+  const before = table[index] as number;
+  return before + ((table[index + 1] as number) - before) * (position - whole);
+}

@@ -1,0 +1,100 @@
+import { createHash, timingSafeEqual } from "node:crypto";
+import { statSync } from "node:fs";
+import { createServer, type Socket } from "node:net";
+import { errorMessage } from "../../shared/errors";
+import {
+  type LiveHelperBootstrap,
+  MAGENTA_LIVE_PROTOCOL_VERSION,
+  REQUIRED_CAPABILITIES,
+} from "../../shared/instruments/helper-contract";
+import { takeLease } from "./lease";
+import { Refusal } from "./refusal";
+import { check, type Request } from "./requests";
+import { takeRule } from "./script";
+import { Session } from "./session";
+
+const MAX_REQUEST_LENGTH = 65_536;
+
+/** Answers one JSON line on each connection. */
+export function createHelperServer(bootstrap: LiveHelperBootstrap, shutDown: () => void) {
+  let session: Session | undefined;
+
+  async function start(request: Request) {
+    await takeLease();
+    if (session) throw new Refusal("session_already_started");
+    if (
+      !statSync(check.nonEmptyString("modelPath", request.modelPath), {
+        throwIfNoEntry: false,
+      })?.isFile()
+    ) {
+      throw new Refusal("model_load_failed");
+    }
+    session = new Session(request);
+    return running(session);
+  }
+
+  async function perform(request: Request, socket: Socket) {
+    switch (request.op) {
+      case "handshake":
+        return {
+          protocolVersion: MAGENTA_LIVE_PROTOCOL_VERSION,
+          helperVersion: bootstrap.appVersion,
+          instanceId: bootstrap.instanceId,
+          pid: process.pid,
+          parentPid: process.ppid,
+          capabilities: REQUIRED_CAPABILITIES,
+        };
+      case "start":
+        return start(request);
+      case "status":
+        return { session: session ? running(session, session.status()) : null };
+      case "shutdown":
+        socket.once("close", shutDown);
+        return {};
+      default:
+        if (!session) throw new Refusal("no_active_session");
+        if (request.sessionId !== session.id) throw new Refusal("session_mismatch");
+        return running(session, await session.perform(request));
+    }
+  }
+
+  async function answer(line: string, socket: Socket) {
+    let requestId: unknown = null;
+    const send = (envelope: object) =>
+      socket.end(`${JSON.stringify({ requestId, ...envelope })}\n`);
+    try {
+      const request = check.requireRecord("request", JSON.parse(line));
+      requestId = request.requestId;
+      if (!isSameSecret(String(request.authToken), bootstrap.authToken))
+        throw new Refusal("unauthorized");
+      const rule = takeRule(request.op);
+      if (rule.die) process.exit(1);
+      if (rule.fail) throw new Refusal(rule.fail);
+      if (rule.answer !== undefined) socket.end(`${rule.answer}\n`);
+      else if (!rule.stall) send({ ok: true, result: await perform(request, socket) });
+    } catch (error) {
+      const code = error instanceof Refusal ? error.code : "invalid_request";
+      send({ ok: false, error: { code, message: errorMessage(error).slice(0, 2000) || code } });
+    }
+  }
+
+  return createServer((socket) => {
+    let received = "";
+    socket.setEncoding("utf8").on("error", () => {});
+    socket.on("data", function hear(chunk: string) {
+      received += chunk;
+      const end = received.indexOf("\n");
+      if (end >= 0) void answer(received.slice(0, end), socket.off("data", hear));
+      else if (received.length > MAX_REQUEST_LENGTH) socket.destroy();
+    });
+  });
+}
+
+function running({ id }: Session, fields?: unknown) {
+  return Object.assign({ sessionId: id, status: "running" }, fields);
+}
+
+function isSameSecret(given: string, expected: string) {
+  const digest = (text: string) => createHash("sha256").update(text).digest();
+  return timingSafeEqual(digest(given), digest(expected));
+}
