@@ -85,7 +85,8 @@ export interface HuggingFaceStatus {
   encryptionAvailable: boolean;
   configured: boolean;
   identity: HuggingFaceIdentity | null;
-  gatedAccess: null;
+  /** Whether the account may download each gated repository, where that has been asked. */
+  gatedAccess: Record<string, boolean> | null;
   error: string | null;
 }
 

@@ -7,6 +7,7 @@ import { cachedModuleLoad, type ModuleLoader, preload } from "../page-kit/lazy-c
 // Only Home, setup and the frame are in the main module. Every other page is imported by a
 // loader alone, so that it stays out of the first load.
 export const loadLibraryModule = cachedModuleLoad(() => import("../library/library-pages"));
+export const loadModelsModule = cachedModuleLoad(() => import("../models/models-page"));
 export const loadSettingsModule = cachedModuleLoad(() => import("../settings/settings-page"));
 export const loadAudiogramModule = cachedModuleLoad(
   () => import("../editor/audiogram/audiogram-page"),
@@ -27,6 +28,7 @@ const ROUTE_MODULES: [path: RegExp, load: ModuleLoader<unknown>][] = [
   [/^\/tones$/, GENERATED_AUDIO_ROUTE_LOADERS.tone.loadLibrary],
   [/^\/instruments$/, loadLibraryModule],
   [/\/create$/, loadCreateModule],
+  [/^\/models$/, loadModelsModule],
   [/^\/settings$/, loadSettingsModule],
 ];
 

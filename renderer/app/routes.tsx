@@ -17,11 +17,12 @@ import { GeneratedAudioPresetGuardProvider } from "../page-kit/preset-guard";
 import { OnboardingPage } from "../settings/setup/onboarding-page";
 import { TooltipProvider } from "../ui/tooltip";
 import { AppLayout } from "./app-layout";
-import { HomePage } from "./home-page";
+import { HomePage } from "./home/home-page";
 import {
   GENERATED_AUDIO_ROUTE_LOADERS,
   loadAudiogramModule,
   loadLibraryModule,
+  loadModelsModule,
   loadSettingsModule,
 } from "./module-loaders";
 import { StudioPage } from "./studio-page";
@@ -42,6 +43,7 @@ const FRAMED_PAGES: RouteObject[] = [
   { path: "/voices", Component: lazyComponent(loadLibraryModule, (m) => m.VoicesPage) },
   { path: "/musicians", Component: lazyComponent(loadLibraryModule, (m) => m.MusiciansPage) },
   { path: "/effects", Component: lazyComponent(loadLibraryModule, (m) => m.EffectsPage) },
+  { path: "/models", Component: lazyComponent(loadModelsModule, (m) => m.ModelsPage) },
   { path: "/settings", Component: lazyComponent(loadSettingsModule, (m) => m.SettingsPage) },
   { path: "*", element: <MissingPage leadsHome /> },
 ];

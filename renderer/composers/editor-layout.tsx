@@ -1,6 +1,6 @@
 import { Sparkles } from "lucide-react";
 import { useMemo } from "react";
-import { KIND_THEME_AREA_CLASSES } from "../theme/area-classes";
+import { KIND_THEME_AREA_CLASSES, OWNER_ACTION_CLASSES } from "../theme/area-classes";
 import { cn } from "../ui/class-names";
 import { GenerationWarnings, ModelsFailureNotice, StatusLine } from "./composer-notices";
 import type { ComposedKind } from "./drafts";
@@ -72,7 +72,7 @@ export function EditorLayout<K extends ComposedKind>({
           <div className="not-empty:mb-2 flex flex-col gap-2">
             <GenerationWarnings composer={composer} />
           </div>
-          <GenerateButton composer={composer} className={ACTION_CLASSES}>
+          <GenerateButton composer={composer} className={OWNER_ACTION_CLASSES}>
             {!busy && <Sparkles />}
             {generateLabel(busy, projectId, kind.texts.generate)}
           </GenerateButton>
@@ -87,6 +87,3 @@ const PROMPT_CLASSES = cn(
   COMPOSER_CONTROL_CLASSES.editor,
   "field-sizing-content h-auto max-h-56 min-h-19 resize-none py-[7px] font-normal",
 );
-
-const ACTION_CLASSES =
-  "border-(color:--owner-action-border) bg-(color:--owner-action-background) bg-(image:--owner-action-image) bg-origin-border text-(color:--owner-action-foreground) shadow-none hover:bg-(color:--owner-action-hover-background) hover:brightness-(--owner-action-hover-brightness)";

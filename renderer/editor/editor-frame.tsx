@@ -6,6 +6,8 @@ import { cn } from "../ui/class-names";
 interface EditorFrameProps {
   kind: GeneratedAudioProjectKind;
   header: ReactNode;
+  /** Stays in view while the children scroll. */
+  stage?: ReactNode;
   children: ReactNode;
   busy?: boolean;
   asideLabel: string;
@@ -16,7 +18,8 @@ interface EditorFrameProps {
  * An item on the left and its composer on the right, each scrolling by itself. In a window too
  * narrow for both, the composer follows the item and the page scrolls as one.
  */
-export function EditorFrame({ kind, header, children, busy, asideLabel, aside }: EditorFrameProps) {
+export function EditorFrame(props: EditorFrameProps) {
+  const { kind, header, stage, children, busy, asideLabel, aside } = props;
   return (
     <div
       className={cn(
@@ -26,6 +29,7 @@ export function EditorFrame({ kind, header, children, busy, asideLabel, aside }:
     >
       <div className="flex min-w-0 flex-col gap-4 md:flex-1">
         <header className="flex min-h-15 items-center gap-3 py-1">{header}</header>
+        {stage && <div className="mb-1">{stage}</div>}
         <div
           aria-busy={busy}
           className="-mx-1 flex min-h-0 flex-1 scroll-py-4 flex-col gap-4 px-1 md:overflow-y-auto"

@@ -2,8 +2,13 @@ import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import { hasComposer, withComposer } from "../composers/composer-loaders";
 import type { ComposedKind } from "../composers/drafts";
 import { cachedModuleLoad, type ModuleLoader, preload } from "../page-kit/lazy-component";
+import { loadGeneratedAudioVariationEditor } from "./trim/variation-editor-loader";
 
-const loadEditorModule = cachedModuleLoad(() => import("./editor-page"));
+const loadEditorModule = cachedModuleLoad(() => {
+  // The page doesn't wait for its trim editor, but hardly ever goes without it.
+  preload(loadGeneratedAudioVariationEditor);
+  return import("./editor-page");
+});
 
 export const EDITOR_LOADERS = {
   sample: withComposer("sample", loadEditorModule),

@@ -91,14 +91,18 @@ it.each<[Take, text: string, button: string | null]>([
   [{ status: "dispatching", progress: 0.126 }, "Starting · 13%", "Stop"],
   [{ status: "running", modelId: "lyria-3.5" }, "Running", "Stop, disabled"],
   [{ status: "queued", progress: 0, modelId: STABILITY_MODEL_ID }, "Queued · 0%", "Stop"],
-  [{ status: "failed", error: BROKEN }, "FailedIt broke.", "Retry"],
+  [{ status: "failed", error: BROKEN }, "Failed", "Retry"],
   [{ status: "interrupted", modelId: STABILITY_MODEL_ID }, "Interrupted", null],
   [{ status: "completed", trim: null }, "Completed", null],
 ])("a take with %j says %s and offers %s", async (take, text, button) => {
   openEditor(item(take));
-  const outcome = (await screen.findByRole("article")).lastElementChild as HTMLElement;
-  const action = within(outcome).queryByRole<HTMLButtonElement>("button");
-  expect(outcome.firstElementChild?.nextElementSibling?.textContent).toBe(text);
+  await press("Expand details for Variation 1");
+  const row = within(screen.getByRole("article"));
+  const action = row.queryByRole<HTMLButtonElement>("button", { name: /^(Stop|Retry)$/ });
+  const said =
+    document.querySelector("[data-slot=variation-activity]") ?? screen.getAllByRole("status")[0];
+  expect(said?.textContent).toBe(text);
+  expect(row.queryByRole("alert")?.textContent).toBe(take.error?.message);
   expect(action && `${action.textContent}${action.disabled ? ", disabled" : ""}`).toBe(button);
 });
 
@@ -109,6 +113,7 @@ it("makes one change at a time, and shows the host's sentence for a refused one"
   host.answers["PUT /api/samples/a/title"] = ({ title }: { title: string }) => ({
     project: { ...item({ status: "cancelled" }).project, title },
   });
+  await press("Expand details for Variation 1");
   await press("Retry");
   await press("Rename sample");
   await userEvent.keyboard("Night keys{Enter}");

@@ -1,6 +1,6 @@
 import { CircleAlert, RotateCw, SearchX } from "lucide-react";
-import { useEffect, useMemo, useState } from "react";
-import { Link, useLocation, useNavigate, useParams, useSearchParams } from "react-router";
+import { useEffect, useState, useSyncExternalStore } from "react";
+import { Link, Navigate, useLocation, useNavigate, useParams, useSearchParams } from "react-router";
 import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../api/generated-audio-owner";
 import { generatedAudioProjectApi } from "../api/project-api";
 import type { ProjectView, VariationView } from "../api/project-views";
@@ -10,20 +10,24 @@ import {
   composerDraftFromNavigationState,
   presetSessionFromNavigationState,
 } from "../composers/navigation-state";
-import { useDiskSpace } from "../page-kit/disk-space";
 import { BYPASS_PRESET_GUARD_STATE } from "../page-kit/leave-guard";
 import { PlainView } from "../page-kit/plain-views";
+import { ProjectMembershipMenu } from "../page-kit/project-membership";
 import { Button } from "../ui/button";
 import { Notice } from "../ui/notice";
 import { Spinner } from "../ui/spinner";
 import { BackToLibrary } from "./back-to-library";
 import { EditorFrame } from "./editor-frame";
+import { EditorStage } from "./editor-stage";
 import { selectedVariationOf } from "./editor-view";
 import { projectHasActiveWork } from "./project-loader";
 import { ProjectTitle } from "./project-title";
+import { useTrimSaves } from "./trim/trim-saves";
 import { useGeneratedAudioProject } from "./use-generated-audio-project";
 import { useProjectMutation } from "./use-project-mutation";
-import { GeneratedAudioVariationList, type VariationActions } from "./variation-list";
+import { DeleteVariationDialog } from "./variations/delete-variation-dialog";
+import { useVariationActions, wasDeletedInEditor } from "./variations/variation-actions";
+import { GeneratedAudioVariationList } from "./variations/variation-list";
 
 /** One item with all its takes, beside the composer that adds another. */
 export function GeneratedAudioEditorPage({ projectKind }: { projectKind: ComposedKind }) {
@@ -37,7 +41,19 @@ type Loader = ReturnType<typeof useGeneratedAudioProject<ComposedKind>>;
 function ItemPage({ kind, projectId }: { kind: ComposedKind; projectId: string }) {
   const loader = useGeneratedAudioProject(projectId, kind);
   const { label, noun, plural, libraryPath } = getGeneratedAudioOwner(kind);
+  const trimSaves = useTrimSaves();
+  const { replaceVariation, refreshFresh } = loader;
+  useEffect(
+    () =>
+      trimSaves.open(projectId, {
+        onSaved: (variation) => replaceVariation(variation as VariationView<ComposedKind>),
+        onGone: refreshFresh,
+      }),
+    [trimSaves, projectId, replaceVariation, refreshFresh],
+  );
+
   if (loader.project) return <Editor project={loader.project} loader={loader} />;
+  if (wasDeletedInEditor(projectId)) return <Navigate to={libraryPath} replace />;
 
   if (loader.loading) {
     return (
@@ -75,31 +91,27 @@ interface EditorProps {
 
 function Editor({ project, loader }: EditorProps) {
   const { id: projectId, projectKind: kind } = project;
-  const navigate = useNavigate();
   const selected = useSelectedVariation(project);
-  const { ensureDiskSpaceForGeneration } = useDiskSpace();
-  const api = useMemo(() => generatedAudioProjectApi(kind), [kind]);
   const { mutationBusy, actionError, runProjectMutation } = useProjectMutation(
     getGeneratedAudioOwner(kind).noun,
     loader.refreshFresh,
   );
-
-  const actions = useMemo<VariationActions>(
-    () => ({
-      select: (id) => navigate(generatedAudioEditorPath(kind, projectId, id)),
-      stop: (id) => runProjectMutation(() => api.cancelVariation(projectId, id)),
-      retry: (id) =>
-        runProjectMutation(async () => {
-          if (await ensureDiskSpaceForGeneration()) await api.retryVariation(projectId, id);
-        }),
-    }),
-    [kind, projectId, api, navigate, runProjectMutation, ensureDiskSpaceForGeneration],
-  );
+  const { deletion, ...list } = useVariationActions({
+    project,
+    selectedVariationId: selected?.id,
+    runProjectMutation,
+    reload: loader.refreshFresh,
+  });
+  const trimStates = useTrimStates(project, list.actions.expand);
 
   const rename = (title: string) =>
-    runProjectMutation(() => api.renameProject(projectId, title).then(loader.acceptProject), {
-      refresh: false,
-    });
+    runProjectMutation(
+      () =>
+        generatedAudioProjectApi(kind).renameProject(projectId, title).then(loader.acceptProject),
+      {
+        refresh: false,
+      },
+    );
 
   return (
     <EditorFrame
@@ -108,9 +120,15 @@ function Editor({ project, loader }: EditorProps) {
       header={
         <>
           <BackToLibrary kind={kind} />
+          <ProjectMembershipMenu
+            projectKind={kind}
+            generatedProjectId={projectId}
+            label={`Manage Projects for ${project.title}`}
+          />
           <ProjectTitle project={project} busy={mutationBusy} onRename={rename} />
         </>
       }
+      stage={selected && <EditorStage project={project} variation={selected} />}
       asideLabel="Generate a variation"
       aside={<VariationComposer project={project} loader={loader} selected={selected} />}
     >
@@ -118,9 +136,11 @@ function Editor({ project, loader }: EditorProps) {
       <GeneratedAudioVariationList
         project={project}
         selectedVariationId={selected?.id}
-        disabled={mutationBusy}
-        actions={actions}
+        busy={mutationBusy}
+        trimStates={trimStates}
+        {...list}
       />
+      <DeleteVariationDialog kind={kind} disabled={mutationBusy} {...deletion} />
       {actionError && (
         <div className="sticky bottom-0 bg-background">
           <Notice>{actionError}</Notice>
@@ -128,6 +148,20 @@ function Editor({ project, loader }: EditorProps) {
       )}
     </EditorFrame>
   );
+}
+
+/** A take whose trim could not be saved opens its row, which says so and offers another try. */
+function useTrimStates({ variations }: ProjectView, expand: (variationId: string) => void) {
+  const trimSaves = useTrimSaves();
+  const states = useSyncExternalStore(trimSaves.subscribe, trimSaves.getStates);
+  const failedIds = variations.map(({ id }) => id).filter((id) => states[id] === "error");
+  const [shownIds, setShownIds] = useState<string[]>([]);
+  if (failedIds.join() !== shownIds.join()) {
+    const newlyFailed = failedIds.find((id) => !shownIds.includes(id));
+    if (newlyFailed) expand(newlyFailed);
+    setShownIds(failedIds);
+  }
+  return states;
 }
 
 /** The address names the selected take. One that names none, or one that is gone, is corrected. */

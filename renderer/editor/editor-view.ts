@@ -50,6 +50,14 @@ export function variationProgressLabel(variation: Variation): VariationProgressL
   return { label: generationStatusLabel(status), progress };
 }
 
+export function becameCompleted(previous: InferenceJobStatus | undefined, now: InferenceJobStatus) {
+  return isOneOf(previous, ACTIVE_STATUSES) && now === "completed";
+}
+
+export function canMakeOfficial({ status, isOfficial }: Variation) {
+  return status === "completed" && !isOfficial;
+}
+
 /** What a cloud provider has been handed can't be taken back. */
 export function canStopVariation({ modelId, status }: Variation) {
   return cloudProviderForModel(modelId) === null || status === "queued";

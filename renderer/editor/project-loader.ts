@@ -113,13 +113,14 @@ export class ProjectLoader<Kind extends GeneratedAudioProjectKind> {
     this.#set({ project: { ...project, variations } });
   };
 
-  async #load() {
+  async #load(): Promise<ProjectView<Kind> | null> {
     const version = this.#localVersion;
     const isOvertaken = () => this.#stopped || version !== this.#localVersion;
     this.#set({ busy: true });
     try {
       const fetched = await this.#getProject(this.#projectId);
-      if (isOvertaken()) return null;
+      // A trim that an earlier page left to be saved can overtake the very first load.
+      if (isOvertaken()) return this.#stopped || this.#state.project ? null : await this.#load();
       this.#set({ project: this.#merge(fetched), notFound: false, error: null });
       return fetched;
     } catch (error) {

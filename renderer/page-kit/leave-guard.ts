@@ -1,5 +1,6 @@
 import { errorMessage } from "../../shared/errors";
 import { isRecord } from "../../shared/guards";
+import { UnsavedWorkGate } from "./unsaved-work";
 
 /** What a composer tells the guard about the preset that it has loaded. */
 export interface PresetGuardSession {
@@ -47,6 +48,7 @@ interface PendingRequest extends PresetGuardRequest {
 
 /** Navigating, choosing another preset and quitting all meet here, in one question at a time. */
 export class LeaveGuard {
+  readonly unsavedWork = new UnsavedWorkGate(() => this.#tell());
   readonly #listeners = new Set<() => void>();
   #getSession: (() => PresetGuardSession | null) | undefined;
   #runningWork: RunningWork | undefined;
@@ -72,8 +74,13 @@ export class LeaveGuard {
   /** Answers whether the action has run. */
   readonly requestReplacement = (action: () => unknown) => this.#request("replacement", action);
 
+  /** Such work holds no navigation: only the end of the window would lose it. */
+  readonly watchUnsavedWork = this.unsavedWork.watch;
+
   /** Answers whether the window may close. */
   readonly requestExternalLeave = async () => {
+    const mustWait = this.#criticalRuns === 0 && !this.unsavedWork.isOpen();
+    if (mustWait && !(await this.unsavedWork.pass())) return false;
     if (this.#runningWork) await this.#runningWork.cancel();
     return this.#request("external");
   };
@@ -181,6 +188,10 @@ export class LeaveGuard {
 
   #show(question: LeaveQuestion | null) {
     this.#question = question;
+    this.#tell();
+  }
+
+  #tell() {
     for (const listener of this.#listeners) listener();
   }
 }

@@ -20,7 +20,9 @@ import {
 } from "../ui/alert-dialog";
 import { Button } from "../ui/button";
 import { Notice } from "../ui/notice";
+import { useLastShown } from "../ui/use-last-shown";
 import { LeaveGuard } from "./leave-guard";
+import { UnsavedWorkDialog } from "./unsaved-work-dialog";
 
 type PresetLeaveGuard = Pick<
   LeaveGuard,
@@ -29,6 +31,7 @@ type PresetLeaveGuard = Pick<
   | "requestReplacement"
   | "requestExternalLeave"
   | "runWithNavigationBlocked"
+  | "watchUnsavedWork"
 >;
 
 const PresetGuardContext = createContext<PresetLeaveGuard>({
@@ -40,6 +43,7 @@ const PresetGuardContext = createContext<PresetLeaveGuard>({
   },
   requestExternalLeave: async () => true,
   runWithNavigationBlocked: async (work) => work(),
+  watchUnsavedWork: () => {},
 });
 
 export function usePresetLeaveGuard() {
@@ -58,6 +62,7 @@ export function GeneratedAudioPresetGuardProvider({ children }: { children: Reac
     <PresetGuardContext value={guard}>
       {children}
       <LeaveDialog guard={guard} />
+      <UnsavedWorkDialog guard={guard} />
     </PresetGuardContext>
   );
 }
@@ -82,9 +87,7 @@ function useNavigationBlocker(guard: LeaveGuard) {
 
 function LeaveDialog({ guard }: { guard: LeaveGuard }) {
   const question = useSyncExternalStore(guard.subscribe, guard.getQuestion);
-  // The dialog fades out with the words that it had.
-  const [shown, setShown] = useState(question);
-  if (question && question !== shown) setShown(question);
+  const shown = useLastShown(question);
   if (!shown) return null;
 
   const { presetName, saving, error } = shown;
@@ -107,12 +110,7 @@ function LeaveDialog({ guard }: { guard: LeaveGuard }) {
               Cancel
             </Button>
           </AlertDialogCancel>
-          <Button
-            variant="destructive"
-            className="border-destructive/50 bg-transparent font-medium text-foreground hover:bg-destructive/12"
-            disabled={saving}
-            onClick={() => guard.answer("discard")}
-          >
+          <Button variant="discard" disabled={saving} onClick={() => guard.answer("discard")}>
             Discard
           </Button>
           <Button busy={saving} onClick={() => guard.answer("save")}>

@@ -1,3 +1,4 @@
+import type { PeakStore } from "../../shared/peaks/peak-store";
 import { editorAudioContext } from "./editor-audio-context";
 
 export interface TimelineTrack {
@@ -17,6 +18,8 @@ export interface TimelineClip {
   id: string;
   name: string;
   audioBuffer?: AudioBuffer;
+  /** The peaks of the whole source. Without them a view has to compute its own. */
+  waveformData?: PeakStore;
   sampleRate: number;
   sourceDurationSamples: number;
   /** Where the clip begins on the timeline. */

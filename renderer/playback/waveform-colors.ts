@@ -1,8 +1,7 @@
 import type { AppThemeId } from "../../shared/app-theme";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
-import { getThemeDefinition, getThemeMode } from "../../shared/themes/registry";
-import { KIND_PRODUCT_AREAS } from "../theme/area-classes";
-import { waveformGradientStops } from "../theme/waveform-gradients";
+import { getThemeMode } from "../../shared/themes/registry";
+import { solidWaveformColor, waveformGradientStops } from "../theme/waveform-gradients";
 import { devicePixelWidth, type WaveformColors, type WaveformView } from "./waveform-view";
 
 /** A gradient is as wide as the element, so call this again when the element is resized. */
@@ -19,11 +18,10 @@ export function waveformCardColors(
   themeId: AppThemeId,
   dark: boolean,
 ): WaveformColors {
-  const { cardWaveform, accent } = getThemeMode(themeId, dark);
-  const { ownerColors, accents } = getThemeDefinition(themeId);
-  const solidColor =
-    ownerColors?.[KIND_PRODUCT_AREAS[kind]].color ?? (accents === "uniform" ? accent : undefined);
-  return { waveColor: cardWaveform, progressColor: solidColor ?? gradientAcross(element, kind) };
+  return {
+    waveColor: getThemeMode(themeId, dark).cardWaveform,
+    progressColor: solidWaveformColor(kind, themeId, dark) ?? gradientAcross(element, kind),
+  };
 }
 
 let gradientMaker: CanvasRenderingContext2D | null | undefined;

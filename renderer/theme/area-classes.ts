@@ -18,6 +18,12 @@ export const KIND_THEME_AREA_CLASSES = byKind((area) => THEME_AREA_CLASSES[area]
 export const OWNER_HERO_SURFACE_CLASSES =
   "rounded-(--hero-radius) bg-(color:--owner-surface-background) bg-(image:--owner-surface-image) text-(color:--owner-surface-foreground) outline-(length:--owner-surface-outline-width) outline-border outline-solid -outline-offset-1 [--on-muted-surface:var(--owner-content)] [--on-surface-muted-opacity:var(--owner-muted-opacity)] [--on-surface:var(--owner-content)]";
 
+export const OWNER_ACTION_CLASSES =
+  "border-(color:--owner-action-border) bg-(color:--owner-action-background) bg-(image:--owner-action-image) bg-origin-border text-(color:--owner-action-foreground) shadow-none hover:bg-(color:--owner-action-hover-background) hover:brightness-(--owner-action-hover-brightness)";
+
+export const OWNER_ICON_TILE_CLASSES =
+  "rounded-lg bg-(color:--owner-surface-background) bg-(image:--owner-surface-image) text-(color:--owner-icon-foreground) outline-(length:--owner-surface-outline-width) outline-border outline-solid -outline-offset-1";
+
 export const OWNER_SHEEN_CLASSES = "pointer-events-none absolute inset-0 bg-(image:--owner-sheen)";
 
 export const SOUND_FX_THEME_AREA_CLASS = THEME_AREA_CLASSES["sound-fx"];

@@ -16,6 +16,8 @@ const variants = cva(
         ghost: "hover:bg-wash aria-expanded:bg-wash",
         destructive:
           "bg-destructive font-semibold text-destructive-foreground hover:bg-(color:--destructive-hover)",
+        /** Beside a main button: it loses something, and must not be the one that draws the eye. */
+        discard: "border-destructive/50 text-foreground hover:bg-destructive/12",
         link: "text-link",
       },
       size: {

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import type { ModelCatalogResponse } from "../../shared/models";
+import { clock } from "../editor/editor-page";
 import type { Application } from "../rig/application";
 import { launch } from "../rig/launch";
 import { listenTo } from "../rig/listener";
@@ -19,9 +20,9 @@ async function press(control: ReturnType<Page["locator"]>) {
 }
 
 const KINDS = [
-  { path: "/samples", list: "samples", field: "Tempo", value: "240", length: "0:04.0" },
-  { path: "/sound-fx", list: "soundFx", field: "Duration", value: "3", length: "0:03.0" },
-  { path: "/tones", list: "tones", field: "Duration", value: "5", length: "0:05.0" },
+  { path: "/samples", list: "samples", field: "Tempo", value: "240", length: "0:04:00" },
+  { path: "/sound-fx", list: "soundFx", field: "Duration", value: "3", length: "0:03:00" },
+  { path: "/tones", list: "tones", field: "Duration", value: "5", length: "0:05:00" },
 ];
 
 it("leads from a prompt to sound, and to a second take, in every library", async () => {
@@ -35,7 +36,7 @@ it("leads from a prompt to sound, and to a second take, in every library", async
     await button(page, "Generate").dblclick({ delay: 40 });
 
     await page.waitForURL(new RegExp(`${row.path}/[^/]+/editor\\?variation=`));
-    await take(page, 1).getByRole("button", { name: /^Play/ }).click();
+    await button(page, "Play selection").click();
     await expect.poll(ear.highestLevel).toBeGreaterThan(0.02);
     const firstAddress = page.url();
 
@@ -43,7 +44,8 @@ it("leads from a prompt to sound, and to a second take, in every library", async
     await tabTo(number);
     await page.keyboard.type(row.value);
     await press(button(page, "Generate variation"));
-    await take(page, 2).getByText(row.length).waitFor();
+    await page.getByLabel("Trim end for Variation 2").waitFor();
+    expect(await clock(page).innerText()).toContain(`/ ${row.length}`);
     expect(await take(page, 2).getByRole("button", { pressed: true }).innerText()).toContain(
       "rain",
     );
@@ -88,11 +90,12 @@ it("carries the form to the full editor, where a take is stopped, retried and re
   await take(page, 1)
     .getByText(/Running · [1-9]/)
     .waitFor();
+  await press(button(page, "Expand details for Variation 1"));
   await press(button(page, "Stop"));
-  await take(page, 1).getByText("Cancelled", { exact: true }).waitFor();
+  await take(page, 1).getByText("Cancelled", { exact: true }).first().waitFor();
   scriptSidecar(app, {});
   await press(button(page, "Retry"));
-  await take(page, 1).getByText("0:06.0").waitFor();
+  await clock(page).getByText("/ 0:06:00").waitFor();
 
   await press(button(page, "Rename tone"));
   await page.keyboard.type("Morning\n");
@@ -130,7 +133,7 @@ it("says what to install, and finds a model that was installed meanwhile", async
   await page.getByRole("link", { name: "Samples" }).click();
   await page.locator("span:text-is('Try') + button").click();
   await button(page, "Generate").click();
-  await take(page, 1).getByRole("slider").waitFor();
+  await clock(page).waitFor();
   expect(await page.getByRole("combobox", { name: "Model" }).innerText()).toContain("(S)");
 });
 

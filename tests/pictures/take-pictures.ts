@@ -19,8 +19,10 @@ import { freshHome, setUpHome } from "../rig/homes";
 import { accessibilityFindings } from "./accessibility";
 import type { Scene } from "./scene";
 import { COMPOSER_SCENES } from "./scenes/composers";
+import { EDITOR_SCENES } from "./scenes/editor";
 import { EXPORT_SCENES } from "./scenes/exports";
 import { FRAME_SCENES } from "./scenes/frame";
+import { HOME_SCENES } from "./scenes/home";
 import { KIT_SCENES } from "./scenes/kit";
 import { LIBRARY_SCENES } from "./scenes/library";
 import { SETTINGS_SCENES } from "./scenes/settings";
@@ -33,6 +35,8 @@ const SCENES: Scene[] = [
   ...SETTINGS_SCENES,
   ...LIBRARY_SCENES,
   ...COMPOSER_SCENES,
+  ...EDITOR_SCENES,
+  ...HOME_SCENES,
   ...TITLEBAR_SCENES,
   ...EXPORT_SCENES,
   ...KIT_SCENES,

@@ -1,7 +1,6 @@
 import type { Page } from "playwright-core";
 import type { Application } from "../../rig/application";
 import { answerInstead, visit } from "../../rig/pages";
-import { scriptSidecar } from "../../rig/sidecar-script";
 import type { Scene } from "../scene";
 
 export const COMPOSER_SCENES: Scene[] = [
@@ -57,7 +56,6 @@ export const COMPOSER_SCENES: Scene[] = [
       await page.getByRole("alertdialog").waitFor();
     },
   },
-  { name: "composer-editor", show: showTakes },
 ];
 
 async function showIdea(app: Application, path: string) {
@@ -65,25 +63,6 @@ async function showIdea(app: Application, path: string) {
   await page.getByText("Ready").waitFor();
   await page.locator("span:text-is('Try') + button").click();
   return page;
-}
-
-/** Two finished takes, one that failed, and one at work. */
-async function showTakes(app: Application) {
-  const page = await showIdea(app, "/samples");
-  await page.getByRole("button", { name: "Generate", exact: true }).click();
-  await generateAgain(page);
-  await page.getByRole("slider").nth(1).waitFor();
-  const fail = { code: "out_of_memory", message: "The model ran out of memory." };
-  scriptSidecar(app, { jobs: [{ kind: "stable-audio", fail }] });
-  await generateAgain(page);
-  await page.getByRole("button", { name: "Retry" }).waitFor();
-  scriptSidecar(app, { jobs: [{ kind: "stable-audio", stall: true }] });
-  await generateAgain(page);
-  await page.getByText(/Running · [1-9]/).waitFor();
-}
-
-function generateAgain(page: Page) {
-  return page.getByRole("button", { name: "Generate variation" }).click();
 }
 
 async function saveAs(page: Page, name: string) {

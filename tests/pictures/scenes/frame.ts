@@ -6,7 +6,6 @@ import { answerInstead, visit } from "../../rig/pages";
 import type { Scene } from "../scene";
 
 export const FRAME_SCENES: Scene[] = [
-  { name: "frame-home", show: (app) => visit(app, "/") },
   { name: "frame-missing-page", show: (app) => visit(app, "/playlists") },
   {
     name: "frame-failed-page",

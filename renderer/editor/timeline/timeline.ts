@@ -1,0 +1,285 @@
+import { clamp } from "../../../shared/clamp";
+import type {
+  TimelineAudioEngine,
+  TimelineClip,
+  TimelineTrack,
+} from "../../playback/timeline-engine";
+
+export interface TimelineState {
+  /** It has an engine, and can play. */
+  isReady: boolean;
+  isPlaying: boolean;
+  isLoopEnabled: boolean;
+  samplesPerPixel: number;
+  canZoomIn: boolean;
+  canZoomOut: boolean;
+}
+
+export interface TimelineOptions {
+  sampleRate: number;
+  samplesPerPixel: number;
+  /** Ascending. Without them the timeline can't zoom. */
+  zoomLevels?: readonly number[];
+}
+
+/** A timeline here has one track, with one clip. */
+export function clipOf(tracks: readonly TimelineTrack[]): TimelineClip | undefined {
+  return tracks[0]?.clips[0];
+}
+
+export function withClip(tracks: readonly TimelineTrack[], clip: TimelineClip) {
+  return tracks.map((track) => ({
+    ...track,
+    clips: track.clips.map((old) => (old.id === clip.id ? clip : old)),
+  }));
+}
+
+/** Where the clip begins and ends on the timeline, in seconds. */
+export function clipTimes({ startSample, durationSamples, sampleRate }: TimelineClip) {
+  return {
+    startTime: startSample / sampleRate,
+    endTime: (startSample + durationSamples) / sampleRate,
+  };
+}
+
+/**
+ * Transport, zoom and scrolling of one timeline. Its state changes seldom. The time changes with
+ * every frame, and goes to those who `followTime`.
+ */
+export class Timeline {
+  readonly sampleRate: number;
+  /** The view puts its own here. */
+  scrollContainer: HTMLElement | null = null;
+  readonly #zoomLevels: readonly number[];
+  readonly #listeners = new Set<() => void>();
+  readonly #timeListeners = new Set<(time: number) => void>();
+  #state: TimelineState;
+  #engine: TimelineAudioEngine | undefined;
+  #tracks: readonly TimelineTrack[] = [];
+  #loopRegion = { start: 0, end: 0 };
+  /** Where the running playback ends, unless it loops. */
+  #until = 0;
+  /** Rises with every play and pause, so that a play can tell that it was overtaken. */
+  #wish = 0;
+  #frame = 0;
+  #endTimer: ReturnType<typeof setTimeout> | undefined;
+  #scrollAfterZoom: number | undefined;
+
+  constructor({ sampleRate, samplesPerPixel, zoomLevels = [samplesPerPixel] }: TimelineOptions) {
+    this.sampleRate = sampleRate;
+    this.#zoomLevels = zoomLevels;
+    this.#state = {
+      isReady: false,
+      isPlaying: false,
+      isLoopEnabled: false,
+      ...this.#zoomState(samplesPerPixel),
+    };
+  }
+
+  /** Plays through this engine, until the function that it answers disposes of it. */
+  open(engine: TimelineAudioEngine) {
+    this.#engine = engine;
+    engine.setTracks(this.#tracks);
+    this.#set({ isReady: true });
+    return () => {
+      this.pause();
+      engine.dispose();
+      this.#engine = undefined;
+      this.#set({ isReady: false });
+    };
+  }
+
+  readonly getState = () => this.#state;
+
+  readonly subscribe = (listener: () => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
+
+  /** Calls back now, with every frame while playing, and whenever the playhead is moved. */
+  followTime(listener: (time: number) => void) {
+    this.#timeListeners.add(listener);
+    listener(this.getCurrentTime());
+    return () => void this.#timeListeners.delete(listener);
+  }
+
+  getTracks() {
+    return this.#tracks;
+  }
+
+  /** Other tracks than before end playback. */
+  setTracks(tracks: readonly TimelineTrack[]) {
+    if (tracks === this.#tracks) return;
+    if (this.#state.isPlaying) this.pause();
+    this.#tracks = tracks;
+    this.#engine?.setTracks(tracks);
+  }
+
+  getCurrentTime() {
+    return this.#engine?.getCurrentTime() ?? 0;
+  }
+
+  /** Ends playback. */
+  setCurrentTime(time: number) {
+    this.pause();
+    this.#engine?.seek(time);
+    this.#reportTime();
+  }
+
+  /** Stops by itself after the duration, else at the clip's end, and leaves the playhead there. */
+  async play(startSeconds: number, durationSeconds = Infinity) {
+    const wish = ++this.#wish;
+    const engine = this.#engine;
+    await engine?.init();
+    if (!engine || wish !== this.#wish) return;
+    // On a whole sample, so that a sum which means the clip's end is the clip's end.
+    const until = Math.round((startSeconds + durationSeconds) * this.sampleRate) / this.sampleRate;
+    this.#until = Math.min(until, this.#endOfClip());
+    engine.play(startSeconds, this.#state.isLoopEnabled ? undefined : this.#until);
+    this.#set({ isPlaying: true });
+    this.reveal(startSeconds);
+    this.#watch();
+  }
+
+  /** Also calls off a play that has not begun to sound. */
+  pause() {
+    this.#wish++;
+    this.#stopWatching();
+    this.#engine?.pause();
+    if (!this.#state.isPlaying) return;
+    this.#set({ isPlaying: false });
+    this.#reportTime();
+  }
+
+  setLoopRegion(start: number, end: number) {
+    this.#loopRegion = { start, end };
+    if (this.#state.isLoopEnabled) this.#engine?.setLoop(true, start, end);
+  }
+
+  setLoopEnabled(isLoopEnabled: boolean) {
+    const { start, end } = this.#loopRegion;
+    this.#engine?.setLoop(isLoopEnabled, start, end);
+    this.#until = Math.min(end, this.#endOfClip());
+    this.#set({ isLoopEnabled });
+    if (this.#state.isPlaying) this.#watch();
+  }
+
+  zoomIn() {
+    this.#zoomAroundAnchor(this.#zoomLevels.findLast((it) => it < this.#state.samplesPerPixel));
+  }
+
+  zoomOut() {
+    this.#zoomAroundAnchor(this.#zoomLevels.find((it) => it > this.#state.samplesPerPixel));
+  }
+
+  /** Shows the timeline from its start, at this level. */
+  setZoomLevel(samplesPerPixel: number) {
+    this.#scrollAfterZoom = 0;
+    this.#set(this.#zoomState(samplesPerPixel));
+  }
+
+  /** For the view, once it has the width of the new level: only then can it scroll there. */
+  finishZoom() {
+    if (this.#scrollAfterZoom !== undefined) this.scrollTo(this.#scrollAfterZoom);
+    this.#scrollAfterZoom = undefined;
+  }
+
+  scrollTo(leftPx: number) {
+    if (this.scrollContainer) this.scrollContainer.scrollLeft = leftPx;
+  }
+
+  /** Scrolls only when that time is out of sight. */
+  reveal(time: number) {
+    if (!this.scrollContainer || this.#isInView(time)) return;
+    this.scrollTo(this.pixelAt(time) - this.scrollContainer.clientWidth / 10);
+  }
+
+  pixelAt(time: number) {
+    return (time * this.sampleRate) / this.#state.samplesPerPixel;
+  }
+
+  timeAt(pixel: number) {
+    return (pixel * this.#state.samplesPerPixel) / this.sampleRate;
+  }
+
+  /** The playhead is shown inside the clip, where playback would go on. */
+  playheadTime() {
+    const clip = clipOf(this.#tracks);
+    if (!clip) return 0;
+    const { startTime, endTime } = clipTimes(clip);
+    return clamp(this.getCurrentTime(), startTime, endTime);
+  }
+
+  #endOfClip() {
+    const clip = clipOf(this.#tracks);
+    return clip ? clipTimes(clip).endTime : 0;
+  }
+
+  #isInView(time: number) {
+    const { scrollLeft = 0, clientWidth = 0 } = this.scrollContainer ?? {};
+    const offset = this.pixelAt(time) - scrollLeft;
+    return offset >= 0 && offset <= clientWidth;
+  }
+
+  /** The playhead keeps its place if it is in view, else the middle does. */
+  #zoomAroundAnchor(samplesPerPixel: number | undefined) {
+    if (samplesPerPixel === undefined) return;
+    const { scrollLeft = 0, clientWidth = 0 } = this.scrollContainer ?? {};
+    const playhead = this.playheadTime();
+    const anchor = this.#isInView(playhead) ? this.pixelAt(playhead) : scrollLeft + clientWidth / 2;
+    const growth = this.#state.samplesPerPixel / samplesPerPixel;
+    this.#scrollAfterZoom = anchor * growth - (anchor - scrollLeft);
+    this.#set(this.#zoomState(samplesPerPixel));
+  }
+
+  #zoomState(samplesPerPixel: number) {
+    return {
+      samplesPerPixel,
+      canZoomIn: this.#zoomLevels.some((level) => level < samplesPerPixel),
+      canZoomOut: this.#zoomLevels.some((level) => level > samplesPerPixel),
+    };
+  }
+
+  #watch() {
+    this.#stopWatching();
+    let shownTime = this.getCurrentTime();
+    const onFrame = () => {
+      if (this.#finishAtEnd()) return;
+      this.#frame = requestAnimationFrame(onFrame);
+      const time = this.getCurrentTime();
+      // The view turns the page with the playhead, unless the user has scrolled away from it.
+      if (this.#isInView(shownTime)) this.reveal(time);
+      shownTime = time;
+      this.#reportTime();
+    };
+    // A hidden window gets no animation frames, and still has to notice the end.
+    const awaitEnd = () => {
+      if (this.#state.isLoopEnabled || this.#finishAtEnd()) return;
+      const remainingMs = (this.#until - this.getCurrentTime()) * 1000;
+      this.#endTimer = setTimeout(awaitEnd, Math.max(10, remainingMs));
+    };
+    this.#frame = requestAnimationFrame(onFrame);
+    awaitEnd();
+  }
+
+  #finishAtEnd() {
+    const hasRunOut = !this.#state.isLoopEnabled && this.getCurrentTime() >= this.#until;
+    if (hasRunOut) this.pause();
+    return hasRunOut;
+  }
+
+  #stopWatching() {
+    cancelAnimationFrame(this.#frame);
+    clearTimeout(this.#endTimer);
+  }
+
+  #reportTime() {
+    const time = this.getCurrentTime();
+    for (const listener of this.#timeListeners) listener(time);
+  }
+
+  #set(patch: Partial<TimelineState>) {
+    this.#state = { ...this.#state, ...patch };
+    for (const listener of this.#listeners) listener();
+  }
+}

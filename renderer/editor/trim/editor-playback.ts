@@ -1,0 +1,160 @@
+import { errorMessage } from "../../../shared/errors";
+import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
+import {
+  type NowPlayingLease,
+  type NowPlayingSession,
+  type NowPlayingSource,
+  nowPlayingSession,
+} from "../../playback/now-playing";
+import type { Timeline } from "../timeline/timeline";
+
+/** The part that plays, in seconds on the timeline. */
+export interface PlaybackRange {
+  startTime: number;
+  endTime?: number;
+}
+
+export interface PlaybackSubject extends PlaybackRange {
+  title: string;
+  kind?: GeneratedAudioProjectKind;
+}
+
+interface EditorPlaybackState {
+  paused: boolean;
+  /** A start is under way. */
+  playPending: boolean;
+  playbackError: string | null;
+}
+
+/** Plays one editor's timeline, and holds the system's Now Playing entry and media keys for it. */
+export class EditorPlayback {
+  readonly #timeline: Timeline;
+  readonly #subject: () => PlaybackSubject;
+  readonly #session: NowPlayingSession;
+  readonly #listeners = new Set<() => void>();
+  #state: EditorPlaybackState = { paused: false, playPending: false, playbackError: null };
+  #lease: NowPlayingLease | undefined;
+  /** Rises with every start and stop, so that a start can tell that it was overtaken. */
+  #intent = 0;
+
+  constructor(timeline: Timeline, subject: () => PlaybackSubject, session = nowPlayingSession) {
+    this.#timeline = timeline;
+    this.#subject = subject;
+    this.#session = session;
+  }
+
+  /** Keeps the system informed. The function that it answers silences, and gives the session up. */
+  open() {
+    let previousTime = 0;
+    const stopListening = this.#timeline.subscribe(this.refresh);
+    const stopFollowing = this.#timeline.followTime((time) => {
+      // The system counts on by itself, and has to hear only of a loop that wraps.
+      if (time < previousTime) this.refresh();
+      previousTime = time;
+    });
+    return () => {
+      stopListening();
+      stopFollowing();
+      this.stopAndReset(0);
+      this.#lease?.release();
+    };
+  }
+
+  readonly getState = () => this.#state;
+
+  readonly subscribe = (listener: () => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
+
+  readonly refresh = () => this.#lease?.refresh();
+
+  /** Never fails: a start that does leaves its `playbackError`. */
+  readonly play = async (startSeconds: number, durationSeconds?: number) => {
+    if (this.#state.playPending) return;
+    const intent = ++this.#intent;
+    this.#set({ playPending: true, paused: false, playbackError: null });
+    const lease = this.#session.activate(this, this.#source);
+    this.#lease = lease;
+    try {
+      if (!(await lease.prepare()) || intent !== this.#intent) return;
+      // From here on a stop reaches the timeline, which then never begins to sound.
+      await this.#timeline.play(startSeconds, durationSeconds);
+    } catch (error) {
+      if (intent !== this.#intent) return;
+      this.#timeline.pause();
+      lease.release();
+      this.#set({ playbackError: errorMessage(error, "Playback could not be started.") });
+    } finally {
+      if (intent === this.#intent) this.#set({ playPending: false });
+    }
+  };
+
+  /** From the playhead to the range's end; from its start when the playhead is outside. */
+  readonly playRange = ({ startTime, endTime = Infinity }: PlaybackRange) => {
+    const { isPlaying, isLoopEnabled } = this.#timeline.getState();
+    const time = this.#timeline.getCurrentTime();
+    if (isPlaying && (isLoopEnabled || time < endTime)) return;
+    const from = time >= startTime && time < endTime ? time : startTime;
+    if (from < endTime) void this.play(from, isLoopEnabled ? undefined : endTime - from);
+  };
+
+  readonly resume = () => this.playRange(this.#subject());
+
+  readonly pause = () => {
+    if (this.#timeline.getState().isPlaying && !this.#state.playPending) this.#interrupt();
+  };
+
+  readonly stopAndReset = (time: number) => {
+    this.#intent++;
+    this.#timeline.setCurrentTime(time);
+    this.#set({ playPending: false, paused: false, playbackError: null });
+    this.refresh();
+  };
+
+  /** Sound that runs goes on from there. */
+  readonly seek = (time: number) => {
+    const { startTime, endTime = Infinity } = this.#subject();
+    const { isPlaying, isLoopEnabled } = this.#timeline.getState();
+    const goesOn = isPlaying || this.#state.playPending;
+    const target = time >= endTime && isLoopEnabled ? startTime : time;
+    this.stopAndReset(target);
+    if (goesOn && target < endTime) this.resume();
+  };
+
+  /** A pause that also wins over a start that is under way. */
+  readonly #interrupt = () => {
+    this.#intent++;
+    this.#timeline.pause();
+    this.#set({ playPending: false, paused: true });
+    this.refresh();
+  };
+
+  readonly #source: NowPlayingSource = {
+    backend: "web-audio",
+    metadata: () => {
+      const { title, kind } = this.#subject();
+      return { title, kind };
+    },
+    position: () => {
+      const { startTime, endTime } = this.#subject();
+      const { isPlaying, isLoopEnabled } = this.#timeline.getState();
+      const time = this.#timeline.getCurrentTime();
+      const playing = isPlaying && (isLoopEnabled || time < (endTime ?? Infinity));
+      return { start: startTime, end: endTime ?? 0, time, playing };
+    },
+    play: this.resume,
+    pause: this.#interrupt,
+    stop: () => this.stopAndReset(this.#subject().startTime),
+    seek: this.seek,
+    deactivate: this.#interrupt,
+    onError: ({ message }) => this.#set({ playbackError: message }),
+  };
+
+  #set(patch: Partial<EditorPlaybackState>) {
+    const keys = Object.keys(patch) as (keyof EditorPlaybackState)[];
+    if (keys.every((key) => patch[key] === this.#state[key])) return;
+    this.#state = { ...this.#state, ...patch };
+    for (const listener of this.#listeners) listener();
+  }
+}

@@ -1,0 +1,130 @@
+import { useEffect, useLayoutEffect, useRef } from "react";
+import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
+import { useLatest } from "../../composers/use-latest";
+import { subscribeSpaceShortcut } from "../../playback/space-shortcut";
+import { Notice } from "../../ui/notice";
+import { EditorToolbar, playbackClockText, type Tool } from "../editor-toolbar";
+import { useTimeline, useTimelineState } from "../timeline/timeline-provider";
+import type { PlaybackRange } from "./editor-playback";
+import { ExportMenu, type ExportMenuProps } from "./export-menu";
+import { useGeneratedAudioPlayback } from "./playback-provider";
+
+interface TransportProps extends Partial<PlaybackRange>, ExportMenuProps {
+  projectKind: GeneratedAudioProjectKind;
+  /** The zoom level that shows all of the audio. */
+  fitSamplesPerPixel?: number | null;
+  onResetLeftTrim?(): void;
+  onResetRightTrim?(): void;
+  onResetTrim?(): void;
+  resetLeftTrimDisabled?: boolean;
+  resetRightTrimDisabled?: boolean;
+  resetTrimDisabled?: boolean;
+  playbackPortalTarget?: HTMLElement | null;
+}
+
+/** The toolbar under the waveform, and the Space key. */
+export function GeneratedAudioEditorTransport(props: TransportProps) {
+  const { projectKind, startTime = 0, endTime, fitSamplesPerPixel: fit = null } = props;
+  const timeline = useTimeline();
+  const { isReady, isLoopEnabled, samplesPerPixel, canZoomIn, canZoomOut } = useTimelineState();
+  const playback = useGeneratedAudioPlayback();
+  const { isPlaying, isPaused, playPending, playbackError, stopAndReset } = playback;
+
+  const playSelection = () => playback.playRange({ startTime, endTime });
+  const toggle = useLatest(() =>
+    timeline.getState().isPlaying ? playback.pause() : playSelection(),
+  );
+  useEffect(() => subscribeSpaceShortcut(() => toggle.current()), [toggle]);
+
+  useEffect(() => {
+    if (endTime !== undefined) timeline.setLoopRegion(startTime, endTime);
+  }, [timeline, startTime, endTime]);
+  useStayFitted(fit);
+
+  const tool = (enabled: boolean, run: () => void): Tool => ({ enabled: isReady && enabled, run });
+  const reset = (apply: (() => void) | undefined, disabled = false, { toStart = true } = {}) =>
+    tool(apply !== undefined && !disabled, () => {
+      stopAndReset(toStart ? 0 : startTime);
+      if (toStart) timeline.scrollTo(0);
+      apply?.();
+    });
+
+  return (
+    <>
+      <EditorToolbar
+        kind={projectKind}
+        playbackPortalTarget={props.playbackPortalTarget}
+        exportButton={<ExportMenu {...props} ready={isReady} />}
+        clock={<GeneratedAudioPlaybackClock startTime={startTime} endTime={endTime} />}
+        tools={{
+          resetLeft: reset(props.onResetLeftTrim, props.resetLeftTrimDisabled),
+          reset: reset(props.onResetTrim, props.resetTrimDisabled),
+          resetRight: reset(props.onResetRightTrim, props.resetRightTrimDisabled, {
+            toStart: false,
+          }),
+          fit: tool(fit !== null && samplesPerPixel !== fit, () =>
+            timeline.setZoomLevel(fit ?? samplesPerPixel),
+          ),
+          zoomOut: tool(canZoomOut && samplesPerPixel < (fit ?? Infinity), () =>
+            timeline.zoomOut(),
+          ),
+          zoomIn: tool(canZoomIn, () => timeline.zoomIn()),
+          play: { ...tool(!playPending, playSelection), pressed: isPlaying },
+          pause: {
+            ...tool((isPlaying || isPaused) && !playPending, playback.pause),
+            pressed: isPaused,
+          },
+          stop: {
+            ...tool(true, () => {
+              stopAndReset(startTime);
+              timeline.reveal(startTime);
+            }),
+            dimmed: isReady && !isPlaying && !isPaused && !playPending,
+          },
+          loop: {
+            ...tool(endTime !== undefined && endTime > startTime, () =>
+              timeline.setLoopEnabled(!isLoopEnabled),
+            ),
+            pressed: isLoopEnabled,
+          },
+        }}
+      />
+      {playbackError && <Notice className="mt-2.5">{playbackError}</Notice>}
+    </>
+  );
+}
+
+/** A timeline that showed all of the audio still does when the window has another width. */
+function useStayFitted(fit: number | null) {
+  const timeline = useTimeline();
+  const previous = useRef(fit);
+  useLayoutEffect(() => {
+    const wasFitted = timeline.getState().samplesPerPixel === previous.current;
+    if (fit !== null && fit !== previous.current && wasFitted) timeline.setZoomLevel(fit);
+    previous.current = fit;
+  }, [timeline, fit]);
+}
+
+/** Writes its own text, so that playing renders nothing. */
+function GeneratedAudioPlaybackClock({ startTime, endTime }: PlaybackRange) {
+  const timeline = useTimeline();
+  const output = useRef<HTMLOutputElement>(null);
+  useLayoutEffect(
+    () =>
+      timeline.followTime((time) => {
+        const text = playbackClockText(time, startTime, endTime);
+        if (output.current && output.current.textContent !== text) {
+          output.current.textContent = text;
+        }
+      }),
+    [timeline, startTime, endTime],
+  );
+  return (
+    <output
+      ref={output}
+      aria-label="Playback position"
+      aria-live="off"
+      data-generated-audio-editor-playback-clock
+    />
+  );
+}

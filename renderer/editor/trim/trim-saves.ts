@@ -1,0 +1,133 @@
+import { isApiError } from "../../api/api-client";
+import { generatedAudioProjectApi } from "../../api/project-api";
+import type { ProjectView, VariationView } from "../../api/project-views";
+import { notify } from "../../page-kit/notify";
+import { usePresetLeaveGuard } from "../../page-kit/preset-guard";
+import type { UnsavedWork } from "../../page-kit/unsaved-work";
+import { currentVariationTrim, sameTrim, type VariationTrim } from "./trim-model";
+import { TrimSaveQueue, type TrimSaveState } from "./trim-save-queue";
+
+/** The editor of an item, while it is on screen. */
+interface OpenPage {
+  onSaved(variation: VariationView): void;
+  /** A take has turned out to be deleted. */
+  onGone(): void;
+}
+
+type Item = Pick<ProjectView, "id" | "projectKind" | "title">;
+
+interface Entry {
+  item: Item;
+  queue: TrimSaveQueue;
+  /** The user has been told of its failure, on the page or by a notice. */
+  told: boolean;
+}
+
+const OF_WINDOW = new WeakMap<object, TrimSaves>();
+
+/** The save queues of this window, which its leave guard waits for. */
+export function useTrimSaves() {
+  const guard = usePresetLeaveGuard();
+  let saves = OF_WINDOW.get(guard);
+  if (!saves) {
+    saves = new TrimSaves();
+    OF_WINDOW.set(guard, saves);
+    guard.watchUnsavedWork(saves);
+  }
+  return saves;
+}
+
+/** One queue per take. It outlives its page until the trim is stored or the take is gone. */
+class TrimSaves implements UnsavedWork {
+  /** By variation id, like the states. */
+  readonly #entries = new Map<string, Entry>();
+  #states: Readonly<Record<string, TrimSaveState>> = {};
+  /** By item id. */
+  readonly #pages = new Map<string, OpenPage>();
+  readonly #listeners = new Set<() => void>();
+
+  readonly getStates = () => this.#states;
+
+  readonly subscribe = (listener: () => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
+
+  /** Answers the function to call when the page closes. */
+  open(itemId: string, page: OpenPage) {
+    this.#pages.set(itemId, page);
+    return () => {
+      this.#pages.delete(itemId);
+      for (const [variationId, entry] of this.#entries) {
+        if (entry.item.id !== itemId) continue;
+        entry.told = this.#states[variationId] === "error";
+        if (entry.queue.isSettled()) this.forget(variationId);
+      }
+    };
+  }
+
+  trimQueueForVariation({ id, projectKind, title }: Item, variation: VariationView) {
+    const item = { id, projectKind, title };
+    const queue =
+      this.#entries.get(variation.id)?.queue ??
+      new TrimSaveQueue(
+        currentVariationTrim(variation),
+        (trim) => this.#save(item, variation.id, trim),
+        (state) => this.#report(variation.id, state),
+      );
+    this.#entries.set(variation.id, { item, queue, told: false });
+    return queue;
+  }
+
+  /** Saves what is unsaved of one take, and answers whether its trim is stored. */
+  async retry(variationId: string) {
+    return this.#entries.get(variationId)?.queue.retry() ?? true;
+  }
+
+  forget(variationId: string) {
+    this.#entries.get(variationId)?.queue.dispose();
+    this.#entries.delete(variationId);
+    const { [variationId]: _, ...others } = this.#states;
+    this.#publish(others);
+  }
+
+  unsavedTitles() {
+    const unsaved = [...this.#entries.values()].filter(({ queue }) => !queue.isSettled());
+    return [...new Set(unsaved.map(({ item }) => item.title))];
+  }
+
+  async flush() {
+    await Promise.all([...this.#entries.values()].map(({ queue }) => queue.retry()));
+  }
+
+  async #save({ id, projectKind }: Item, variationId: string, trim: VariationTrim) {
+    const api = generatedAudioProjectApi(projectKind);
+    const saved = await api.saveVariationTrim(id, variationId, trim).catch((error) => {
+      if (isApiError(error) && error.status === 404) {
+        this.forget(variationId);
+        this.#pages.get(id)?.onGone();
+      }
+      throw error;
+    });
+    if (!sameTrim(saved.trim, trim)) {
+      throw new Error("The saved trim did not match the requested frames.");
+    }
+    this.#pages.get(id)?.onSaved(saved);
+  }
+
+  #report(variationId: string, state: TrimSaveState) {
+    this.#publish({ ...this.#states, [variationId]: state });
+    const entry = this.#entries.get(variationId);
+    if (!entry || this.#pages.has(entry.item.id)) return;
+    if (entry.queue.isSettled()) this.forget(variationId);
+    else if (state === "error" && !entry.told) {
+      entry.told = true;
+      notify.error(`Trim save failed for “${entry.item.title}”. Open it to try again.`);
+    }
+  }
+
+  #publish(states: Record<string, TrimSaveState>) {
+    this.#states = states;
+    for (const listener of this.#listeners) listener();
+  }
+}

@@ -1,0 +1,5 @@
+import { cachedModuleLoad } from "../../page-kit/lazy-component";
+
+export const loadGeneratedAudioVariationEditor = cachedModuleLoad(
+  () => import("./variation-editor"),
+);

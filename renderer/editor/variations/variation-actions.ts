@@ -1,0 +1,147 @@
+import { useEffect, useMemo, useRef, useState } from "react";
+import { useNavigate } from "react-router";
+import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../../api/generated-audio-owner";
+import { generatedAudioProjectApi } from "../../api/project-api";
+import type { ProjectView } from "../../api/project-views";
+import { useLatest } from "../../composers/use-latest";
+import { useDiskSpace } from "../../page-kit/disk-space";
+import { BYPASS_PRESET_GUARD_STATE } from "../../page-kit/leave-guard";
+import { selectedVariationOf } from "../editor-view";
+import { useTrimSaves } from "../trim/trim-saves";
+import type { useProjectMutation } from "../use-project-mutation";
+
+/** The object stays the same between renders: a poll then redraws only the takes that changed. */
+export interface VariationActions {
+  select(variationId: string): void;
+  /** Null closes the open row. */
+  expand(variationId: string | null): void;
+  makeOfficial(variationId: string): Promise<unknown>;
+  stop(variationId: string): Promise<unknown>;
+  retry(variationId: string): Promise<unknown>;
+  retryTrimSave(variationId: string): Promise<unknown>;
+  askToDelete(variationId: string): void;
+}
+
+export interface DeleteTarget {
+  variationId: string;
+  ordinal: number;
+  /** The whole item goes with it. */
+  isOnly: boolean;
+}
+
+interface Page {
+  project: ProjectView;
+  selectedVariationId: string | undefined;
+  runProjectMutation: ReturnType<typeof useProjectMutation>["runProjectMutation"];
+  reload(): Promise<unknown>;
+}
+
+const deletedItemIds = new Set<string>();
+
+/** Each choice of a take has left an entry in the history, and those outlive their item. */
+export function wasDeletedInEditor(projectId: string) {
+  return deletedItemIds.has(projectId);
+}
+
+/** What can be done with the takes of one item, and which of them is open or about to be deleted. */
+export function useVariationActions(page: Page) {
+  const { id: projectId, projectKind: kind } = page.project;
+  const navigate = useNavigate();
+  const trimSaves = useTrimSaves();
+  const { ensureDiskSpaceForGeneration } = useDiskSpace();
+  const api = useMemo(() => generatedAudioProjectApi(kind), [kind]);
+  /** Undefined until the user has opened or closed a row. */
+  const [expandedVariationId, expand] = useState<string | null>();
+  const [deleteTarget, setDeleteTarget] = useState<DeleteTarget | null>(null);
+  const [deletingVariationId, setDeletingVariationId] = useState<string | null>(null);
+  const latest = useLatest({ ...page, navigate, ensureDiskSpaceForGeneration });
+  const isOnScreen = useIsMounted();
+
+  const actions = useMemo<VariationActions>(() => {
+    const change = (action: () => Promise<unknown>) => latest.current.runProjectMutation(action);
+    return {
+      expand,
+      select: (id) => latest.current.navigate(generatedAudioEditorPath(kind, projectId, id)),
+      makeOfficial: (id) =>
+        change(async () => {
+          if (!(await trimSaves.retry(id))) {
+            throw new Error("Save the trim before making this variation official.");
+          }
+          await api.makeVariationOfficial(projectId, id);
+        }),
+      stop: (id) => change(() => api.cancelVariation(projectId, id)),
+      retry: (id) =>
+        change(async () => {
+          if (!(await latest.current.ensureDiskSpaceForGeneration())) return;
+          await api.retryVariation(projectId, id);
+        }),
+      retryTrimSave: (id) => trimSaves.retry(id),
+      askToDelete(variationId) {
+        const { variations } = latest.current.project;
+        const { ordinal } = variations.find(({ id }) => id === variationId) ?? {};
+        if (ordinal) setDeleteTarget({ variationId, ordinal, isOnly: variations.length === 1 });
+      },
+    };
+  }, [kind, projectId, api, trimSaves, latest]);
+
+  async function deleteItem() {
+    // An idle page hears nothing of a take that has been added from elsewhere.
+    const { variations } = await api.getProject(projectId);
+    if (variations.length > 1) {
+      await page.reload();
+      const { noun } = getGeneratedAudioOwner(kind);
+      throw new Error(`This ${noun} has more variations now, so nothing was deleted.`);
+    }
+    await api.deleteProject(projectId);
+    deletedItemIds.add(projectId);
+  }
+
+  async function deleteTake(variationId: string) {
+    const { project, selectedVariationId } = page;
+    if (variationId === selectedVariationId) {
+      const variations = project.variations.filter(({ id }) => id !== variationId);
+      const next = selectedVariationOf({ ...project, variations }, null);
+      await navigate(generatedAudioEditorPath(kind, projectId, next?.id), {
+        replace: true,
+        state: BYPASS_PRESET_GUARD_STATE,
+      });
+    }
+    await api.deleteVariation(projectId, variationId);
+  }
+
+  async function confirmVariationDeletion({ variationId, isOnly }: DeleteTarget) {
+    setDeletingVariationId(variationId);
+    const deleted = await page.runProjectMutation(
+      () => (isOnly ? deleteItem() : deleteTake(variationId)),
+      { refresh: !isOnly },
+    );
+    setDeletingVariationId(null);
+    if (!deleted) return;
+    trimSaves.forget(variationId);
+    if (isOnly && isOnScreen.current) {
+      await navigate(getGeneratedAudioOwner(kind).libraryPath, { replace: true });
+    }
+  }
+
+  return {
+    actions,
+    expandedVariationId,
+    deletingVariationId,
+    deletion: {
+      target: deleteTarget,
+      onConfirm: confirmVariationDeletion,
+      onClose: () => setDeleteTarget(null),
+    },
+  };
+}
+
+function useIsMounted() {
+  const mounted = useRef(false);
+  useEffect(() => {
+    mounted.current = true;
+    return () => {
+      mounted.current = false;
+    };
+  }, []);
+  return mounted;
+}
