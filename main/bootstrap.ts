@@ -1,5 +1,6 @@
 // The entry of the executable, which is the desktop application or, started from its second place
 // in the bundle, the MCP helper. Each role loads its modules only once it is chosen.
+import { Console } from "node:console";
 import { app } from "#desktop";
 import { errorMessage } from "../shared/errors";
 import { loadEngineCode } from "./db/engine-code";
@@ -32,9 +33,11 @@ async function runApplication() {
 
 async function runConnector(desktopExecutable: string) {
   try {
+    // Standard output is the wire: whatever anybody logs goes to standard error.
+    Object.assign(console, new Console(process.stderr));
     configureConnectorIdentity();
-    const { serveMcpConnector } = await import("./mcp/connector");
-    await serveMcpConnector({ desktopExecutable });
+    const { runMcpHelper } = await import("./mcp/helper");
+    await runMcpHelper(desktopExecutable);
     app.exit(0);
   } catch (error) {
     refuse(errorMessage(error, "Tolmira MCP connection failed"));

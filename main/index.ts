@@ -19,7 +19,7 @@ import { initInferenceService, whenLibraryIsReady } from "./inference/generate-s
 import { startSidecar } from "./inference/sidecar/supervisor";
 import { migrateLegacyVorelBanksAtStartup } from "./instruments/vorel-banks";
 import { registerIpcHandlers } from "./ipc/ipc-handlers";
-import { createMcpRuntime } from "./mcp/runtime";
+import { createMcpRuntime } from "./mcp/application-runtime";
 import { startNativeNotifications } from "./native/system-notifications";
 import { interceptQuitRequests, requestQuitApproval, requestSafeQuit } from "./quit";
 import { apiRouters } from "./routes/api-routers";
@@ -105,7 +105,7 @@ async function runApplicationStartup() {
   startupLifecycle.checkpoint();
 
   const rendererOrigin = !packaged && interactive ? developmentRendererUrl() : undefined;
-  running.mcpRuntime = createMcpRuntime({ openProject: openMcpProject });
+  running.mcpRuntime = createMcpRuntime(openMcpProject);
   const routers = apiRouters(running.appUpdater, running.mcpRuntime);
   running.localServer = await createServer({ routers, rendererOrigin });
   startupLifecycle.checkpoint();
@@ -118,7 +118,7 @@ async function runApplicationStartup() {
   );
   void captureUsage("app_opened");
 
-  await running.mcpRuntime?.initialize();
+  await running.mcpRuntime.initialize();
   startupLifecycle.checkpoint();
   running.appUpdater.start();
   app.on("activate", () => {

@@ -8,7 +8,7 @@ export interface RunningServices {
   appUpdater?: UpdateController;
   stopNativeNotifications?: () => Promise<void>;
   inferenceInitialized?: boolean;
-  mcpRuntime?: McpRuntime | null;
+  mcpRuntime?: McpRuntime;
   localServer?: LocalApiServer;
 }
 

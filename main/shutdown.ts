@@ -65,10 +65,7 @@ const steps: ShutdownDependencies = {
   shutdownExports: () => Promise.all(EXPORTERS.map((exporter) => exporter.shutdown())),
 
   async shutdownDownloads() {
-    // The runtime holds none of the user's work, so its trouble is no reason to stay open.
-    await running.mcpRuntime
-      ?.close()
-      .catch((error) => reportDiagnosticError("Closing the MCP runtime", error));
+    await running.mcpRuntime?.close();
     await running.appUpdater?.stop();
     await modelStorageLocation.waitForRelocation();
     await libraryStorageLocation.waitForRelocation();

@@ -1,11 +1,16 @@
 // The unpackaged run: pages come from Vite's server and reload as they are edited.
-import { fromRoot, HOST_ENTRY, RESOURCES } from "./build/locations.mjs";
+import { fromRoot } from "./build/locations.mjs";
 import { ensureBrowser, ensurePackages } from "./build/prerequisites.mjs";
 import { runInForeground } from "./build/run-in-foreground.mjs";
-import { buildApplication, linkDevelopmentPrograms } from "./build/steps.mjs";
+import {
+  buildApplication,
+  linkDevelopmentPrograms,
+  writeDevelopmentExecutables,
+} from "./build/steps.mjs";
 
 ensurePackages();
-await buildApplication(["host", "bridges", "resources"]);
+// The pages too: launched by an MCP helper, the application has no page server.
+await buildApplication();
 linkDevelopmentPrograms();
 if (process.argv.includes("--programs-only")) process.exit(0);
 
@@ -16,8 +21,7 @@ const pageServer = await createServer({
   server: { host: "127.0.0.1" },
 });
 await pageServer.listen();
-const status = await runInForeground(process.execPath, [HOST_ENTRY, ...process.argv.slice(2)], {
-  TOLMIRA_RESOURCES: RESOURCES,
+const status = await runInForeground(writeDevelopmentExecutables(), process.argv.slice(2), {
   TOLMIRA_DEV_RENDERER_URL: pageServer.resolvedUrls?.local[0] ?? "",
 });
 await pageServer.close();

@@ -1,3 +1,4 @@
+import { spawnSync } from "node:child_process";
 import { readdirSync, readFileSync } from "node:fs";
 import { hasErrorCode } from "./storage-errors";
 
@@ -26,11 +27,30 @@ export function isProcessAlive(pid: number): boolean {
   return signal(pid, 0) && (process.platform !== "linux" || linuxProcess(pid)?.isRunning === true);
 }
 
+/** In the system's own words. With the pid it names one process, for a pid alone is used again. */
+export function processStartTime(pid: number): string | undefined {
+  if (process.platform === "linux") {
+    const found = linuxProcess(pid);
+    if (!found?.isRunning) return undefined;
+    return `${found.startTicks} ${readFileSync("/proc/sys/kernel/random/boot_id", "utf8").trim()}`;
+  }
+  const env = { LC_ALL: "C", TZ: "UTC" };
+  const { stdout } = spawnSync("/bin/ps", ["-p", String(pid), "-o", "state=,lstart="], {
+    env,
+    encoding: "utf8",
+  });
+  return /^\s*[^Z\s]\S*\s+(\S.*\S)/.exec(stdout ?? "")?.[1];
+}
+
 export function linuxProcess(pid: number) {
   try {
     const stat = readFileSync(`/proc/${pid}/stat`, "utf8");
-    const [state, , groupId] = stat.slice(stat.lastIndexOf(")") + 2).split(" ");
-    return { groupId: Number(groupId), isRunning: state !== "Z" && state !== "X" };
+    const [state, , groupId, ...rest] = stat.slice(stat.lastIndexOf(")") + 2).split(" ");
+    return {
+      groupId: Number(groupId),
+      isRunning: state !== "Z" && state !== "X",
+      startTicks: rest[16],
+    };
   } catch {
     // It ended while we looked.
     return undefined;

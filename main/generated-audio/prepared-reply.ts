@@ -1,6 +1,6 @@
 import { MAX_PROJECT_TAGS } from "../../shared/generated-audio";
 import type { GeneratedAudioKind } from "./kind";
-import { normalizeTitle } from "./project-edits";
+import { normalizeTitle } from "./project-title";
 import { normalizePrompt } from "./recipe-fields";
 import { jsonObject } from "./reply-json";
 import { type NormalizedTagName, sameTagAs, type TagService } from "./tags";

@@ -1,26 +1,13 @@
 import { and, eq, gte } from "drizzle-orm";
-import { MAX_TITLE_LENGTH } from "../../shared/generated-audio";
 import type { TrimCues } from "../../shared/kinds/generated-audio-views";
-import { codePointLength, collapseWhitespace } from "../../shared/text";
 import { type Database, getDb } from "../db/database";
 import { NOW } from "../inference/jobs/job-rows";
 import type { GeneratedAudioKind, KindTypes } from "./kind";
-import { type KindTexts, projectNotFound, variationNotFound } from "./kind-texts";
+import { projectNotFound, variationNotFound } from "./kind-texts";
+import { normalizeTitle } from "./project-title";
 import { getProject } from "./project-views";
-import { CONTROL_OR_FORMAT_CHARACTER, type Unchecked } from "./recipe-fields";
+import type { Unchecked } from "./recipe-fields";
 import { getVariationAudioJobId, inScope } from "./variation-jobs";
-
-export function normalizeTitle({ ProjectError }: KindTexts, value: string) {
-  if (CONTROL_OR_FORMAT_CHARACTER.test(value)) {
-    throw new ProjectError(400, "Title contains unsupported characters.", "invalid_title");
-  }
-  const title = collapseWhitespace(value);
-  if (title === "" || codePointLength(title) > MAX_TITLE_LENGTH) {
-    const message = `Title must be between 1 and ${MAX_TITLE_LENGTH} characters.`;
-    throw new ProjectError(400, message, "invalid_title");
-  }
-  return title;
-}
 
 export async function renameProject<T extends KindTypes>(
   kind: GeneratedAudioKind<T>,

@@ -25,11 +25,11 @@ export interface NormalizedTagName {
 
 export type TagService = ReturnType<typeof createTagService>;
 
-class SampleTagServiceError extends ServiceError {
+export class SampleTagServiceError extends ServiceError {
   override name = "SampleTagServiceError";
 }
 
-class SoundFxTagServiceError extends ServiceError {
+export class SoundFxTagServiceError extends ServiceError {
   override name = "SoundFxTagServiceError";
 }
 

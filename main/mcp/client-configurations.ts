@@ -1,4 +1,6 @@
 import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { APPLICATION_NAME } from "../frame/application-identity";
 
 /** Texts for the user to copy into the settings of an AI client. */
 export interface McpClientConfigurations {
@@ -34,4 +36,12 @@ export function mcpConfigurations(command: string, args: string[]): McpClientCon
 function tomlTable(name: string, values: Record<string, string | number | string[]>) {
   const lines = Object.entries(values).map(([key, value]) => `${key} = ${JSON.stringify(value)}\n`);
   return `[${name}]\n${lines.join("")}`;
+}
+
+/** The helper works the data folder out from `HOME` alone. Any other has to be named to it. */
+export function dataFolderArguments(userData: string, home: string) {
+  const applicationData = process.platform === "darwin" ? "Library/Application Support" : ".config";
+  return userData === join(home, applicationData, APPLICATION_NAME)
+    ? []
+    : [`--user-data-dir=${userData}`];
 }

@@ -11,6 +11,7 @@ import { onboardingRouter } from "./onboarding";
 import { playlistsRouter } from "./playlists";
 import { samplesRouter } from "./samples";
 import { settingsRouter } from "./settings";
+import { createMcpSettingsRouter } from "./settings-mcp";
 import { songsRouter } from "./songs";
 import { soundFxRouter } from "./sound-fx";
 import { systemRouter } from "./system";
@@ -21,11 +22,11 @@ import { createUpdatesRouter } from "./updates";
 /** The areas of the local API. One below another's path must stand before it. */
 export function apiRouters(
   updater: UpdateController,
-  mcp: McpRuntime | null,
+  mcp: McpRuntime,
 ): LocalApiServerOptions["routers"] {
   return {
     "/api/onboarding": onboardingRouter,
-    ...(mcp && { "/api/settings/mcp": mcp.settingsRouter }),
+    "/api/settings/mcp": createMcpSettingsRouter(mcp),
     "/api/settings": settingsRouter,
     "/api/updates": createUpdatesRouter(updater),
     "/api/models": modelsRouter,

@@ -28,15 +28,18 @@ export async function setMcpPreferences({ enabled, allowCloud }: McpPreferences)
   await saveAppPreferences({ mcpEnabled: enabled, mcpAllowCloud: allowCloud });
 }
 
+export async function assertMcpEnabled() {
+  const preferences = await getMcpPreferences();
+  if (preferences.enabled) return preferences;
+  throw new McpAccessError("mcp_disabled", "Enable MCP in Tolmira Settings to continue.");
+}
+
 /**
  * Refuses a generation that an MCP client may not start. Without `requireEnabled`, a job that was
  * queued while MCP was on still runs, but its right to use the cloud is tested once more.
  */
 export async function assertMcpGenerationAllowed(modelId: string, requireEnabled = true) {
-  const { enabled, allowCloud } = await getMcpPreferences();
-  if (requireEnabled && !enabled) {
-    throw new McpAccessError("mcp_disabled", "Enable MCP in Tolmira Settings to continue.");
-  }
+  const { allowCloud } = requireEnabled ? await assertMcpEnabled() : await getMcpPreferences();
   const provider = cloudProviderForModel(modelId);
   if (provider && !(allowCloud && getSetting("cloudGenerationEnabled") && getApiKey(provider))) {
     throw new McpAccessError(

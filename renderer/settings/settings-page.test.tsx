@@ -29,6 +29,7 @@ async function showSettings(
 ) {
   const host = fakeHost(
     {
+      "GET /api/settings/mcp": MCP,
       "GET /api/settings": () => stored,
       "PATCH /api/settings": (patch: SettingsPatch) => Object.assign(stored, patch),
       "GET /api/models/huggingface": NO_KEY,
@@ -140,13 +141,6 @@ it("shows the way out of a drive that stays away", async () => {
   fireEvent.click(card.getByRole("button", { name: "Retry copy" }));
   await passTime();
   expect(useDefaultLibraryFolder).toHaveBeenCalledOnce();
-});
-
-it("stops asking a host that has no MCP connector", async () => {
-  const host = await showSettings();
-  screen.getByText("The MCP connector isn’t part of this version of Tolmira.");
-  await passTime(20_000);
-  expect(host.sentTo("GET /api/settings/mcp")).toHaveLength(1);
 });
 
 it("follows the MCP connector, and keeps a failed change in view", async () => {

@@ -1,50 +1,71 @@
-// What the MCP helper loads and how long that takes, against loading the desktop application.
-import { spawnSync } from "node:child_process";
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+// From the helper's start to its list of tools, against a bare server of the same kit.
+import { spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
-import { claimInstanceLock } from "../../platform/desktop/chromium/single-instance";
+import { build } from "esbuild";
 import { writeLauncher } from "../build/launchers.mjs";
-import { EXECUTABLE, HOST_ENTRY, MCP_EXECUTABLE } from "../build/locations.mjs";
+import { fromRoot, HOST_ENTRY, MCP_EXECUTABLE } from "../build/locations.mjs";
 import { buildApplication } from "../build/steps.mjs";
 import { compare, printRatio } from "./support/measure";
 
 await buildApplication(["host"]);
 const folder = mkdtempSync(join(tmpdir(), "tolmira-bench-"));
-// With the lock taken, the application loads all of its code and then quits at once.
-claimInstanceLock(folder, () => {});
 
-const emptyProgram = join(folder, "empty");
-writeFileSync(`${emptyProgram}.mjs`, "");
-writeLauncher(emptyProgram, `${emptyProgram}.mjs`);
+const bareServer = join(folder, "bare");
+await build({
+  entryPoints: [fromRoot("scripts/bench/support/bare-mcp-server.ts")],
+  outfile: `${bareServer}.mjs`,
+  bundle: true,
+  platform: "node",
+  format: "esm",
+});
+writeLauncher(bareServer, `${bareServer}.mjs`);
 
-function run(executable: string, env = {}) {
-  const args = [`--user-data-dir=${folder}`];
-  spawnSync(executable, args, { env: { ...process.env, HOME: folder, ...env } });
+const OPENING = [
+  {
+    id: 1,
+    method: "initialize",
+    params: {
+      protocolVersion: "2025-11-25",
+      capabilities: {},
+      clientInfo: { name: "bench", version: "1" },
+    },
+  },
+  { method: "notifications/initialized" },
+  { id: 2, method: "tools/list" },
+];
+
+async function listTools(executable: string) {
+  const child = spawn(executable, { env: { HOME: folder }, stdio: ["pipe", "pipe", "inherit"] });
+  for (const message of OPENING)
+    child.stdin.write(`${JSON.stringify({ jsonrpc: "2.0", ...message })}\n`);
+  for await (const line of createInterface(child.stdout)) if (JSON.parse(line).result?.tools) break;
+  child.kill("SIGKILL");
+  await once(child, "exit");
 }
 
-const { node, helper, host } = await compare(
-  {
-    node: () => run(emptyProgram),
-    helper: () => run(MCP_EXECUTABLE),
-    host: () => run(EXECUTABLE),
-  },
-  15,
+const { bare, helper } = await compare(
+  { bare: () => listTools(bareServer), helper: () => listTools(MCP_EXECUTABLE) },
+  21,
 );
-printRatio("The helper's entry, less Node's own start", helper - node, host - node, 0.25);
+printRatio("From the helper's start to its tools", helper, bare, 1.3);
 
 const modules = modulesLoadedByHelper();
-const heavy = modules.filter((name) => /pglite|drizzle|express|main\/db|renderer\//.test(name));
+const heavy = modules.filter((name) =>
+  /pglite|drizzle|express|main\/db\/(?!engine-code)|renderer\//.test(name),
+);
 console.info(`It loads ${modules.length} modules; of database, server and pages: ${heavy.length}`);
 if (modules.length === 0 || heavy.length > 0) process.exitCode = 1;
 rmSync(folder, { recursive: true });
-process.exit();
 
 /** Node's coverage trace names the files that ran, and the bundler's comments what is in each. */
 function modulesLoadedByHelper() {
   const traces = join(folder, "trace");
-  run(MCP_EXECUTABLE, { NODE_V8_COVERAGE: traces });
+  spawnSync(MCP_EXECUTABLE, { env: { HOME: folder, NODE_V8_COVERAGE: traces } });
   return readdirSync(traces)
     .flatMap(
       (name): { url: string }[] => JSON.parse(readFileSync(join(traces, name), "utf8")).result,

@@ -1,5 +1,5 @@
 import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { dirname, join, relative } from "node:path";
 import { fingerprint } from "./fingerprint.mjs";
 import { isForeignProgram, writeLauncher } from "./launchers.mjs";
 import {
@@ -73,6 +73,16 @@ export function linkDevelopmentPrograms() {
       layPlaceholder(launcher, placeholder);
     }
   }
+}
+
+/** The application and its MCP helper once more, both unpackaged. Answers the application's path. */
+export function writeDevelopmentExecutables() {
+  const twin = (/** @type {string} */ path) => join(DIST, "development", relative(DIST, path));
+  for (const executable of [EXECUTABLE, MCP_EXECUTABLE].map(twin)) {
+    const variables = { TOLMIRA_EXECUTABLE: executable, TOLMIRA_RESOURCES: RESOURCES };
+    writeLauncher(executable, HOST_ENTRY, { ...variables, TOLMIRA_CHECKOUT: ROOT });
+  }
+  return twin(EXECUTABLE);
 }
 
 async function buildHost() {

@@ -18,7 +18,7 @@ it("refuses bad requests, and keeps token, keys and home folder out of its log",
     post('{"name":"intruder"}', { "X-Tolmira-Auth": "0".repeat(64) }),
     post(`{"token":"${hubToken}`),
     post(JSON.stringify({ name: "x".repeat(2 ** 20) })),
-    app.api.fetch("/api/settings/mcp"),
+    app.api.fetch("/api/settings/unheard-of"),
   ]);
   expect(answers.map(({ status }) => status)).toEqual([401, 401, 400, 500, 404]);
   expect(await app.api.get("/api/updates")).toMatchObject({

@@ -154,17 +154,19 @@ describe("a start that fails", () => {
 
 it.each([
   {
-    role: "helper",
+    role: "helper ends quietly when its input has",
     executable: MCP_EXECUTABLE,
-    output: "The MCP connector isn't part of this version of Tolmira.\n",
+    status: 0,
+    output: "",
   },
   {
-    role: "application",
+    role: "application tells an MCP client what to start instead",
+    status: 1,
     output: expect.stringMatching(/separate helper\. .* to: .*\/Helpers\/Tolmira MCP\.app\/.*\n$/),
   },
-])("tells an MCP client that starts the $role what is wrong", async ({ executable, output }) => {
+])("the $role", async ({ executable, status, output }) => {
   const { home, userData } = await install({ home: "fresh" });
   const process = new HostProcess(home, { executable, args: ["--mcp-stdio"] });
-  expect([await process.exited, process.output]).toEqual([1, output]);
+  expect([await process.exited, process.output]).toEqual([status, output]);
   expect(existsSync(userData)).toBe(false);
 });

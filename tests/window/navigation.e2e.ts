@@ -57,7 +57,7 @@ it("keeps its frame when a page can't load or can't draw, and tries again on req
 
   await page.unrouteAll();
   await tryAgain.click();
-  await page.getByText("The MCP connector isn’t part of this version").waitFor();
+  await page.getByRole("switch", { name: "Enable MCP" }).waitFor();
 });
 
 it("opens a page whose link had the focus without the host's help", async () => {

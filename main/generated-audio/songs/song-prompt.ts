@@ -4,7 +4,7 @@ import { MAX_PROMPT_LENGTH } from "../../../shared/kinds/generated-audio-recipes
 import type { SongRecipe } from "../../../shared/kinds/song-recipes";
 import { collapseWhitespace } from "../../../shared/text";
 import { compilePrompt, productionSections } from "../compiled-prompt";
-import { normalizeTitle } from "../project-edits";
+import { normalizeTitle } from "../project-title";
 import { UNSUPPORTED_IN_PROMPT } from "../recipe-fields";
 import { FULL_ENSEMBLE } from "./ensemble";
 import { SONG_TEXTS } from "./song-texts";

@@ -1,7 +1,7 @@
 import { ServiceError } from "../../frame/service-error";
 import type { KindTexts } from "../kind-texts";
 
-class SoundFxProjectError extends ServiceError {
+export class SoundFxProjectError extends ServiceError {
   override name = "SoundFxProjectError";
 }
 

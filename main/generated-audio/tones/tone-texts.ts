@@ -1,7 +1,7 @@
 import { ServiceError } from "../../frame/service-error";
 import type { KindTexts } from "../kind-texts";
 
-class ToneProjectError extends ServiceError {
+export class ToneProjectError extends ServiceError {
   override name = "ToneProjectError";
 }
 

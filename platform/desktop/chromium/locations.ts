@@ -4,16 +4,17 @@ import { productName, version } from "../../../package.json";
 import type { PathName } from "../shell";
 import { switches } from "./switches";
 
-// The launchers of the installed application set both. A development run sets only the second.
+// The launchers set these. Only those of a development run name a checkout.
 const executable = process.env.TOLMIRA_EXECUTABLE && resolve(process.env.TOLMIRA_EXECUTABLE);
 const resourcesPath = resolve(process.env.TOLMIRA_RESOURCES ?? "resources");
+const checkout = executable === undefined ? process.cwd() : process.env.TOLMIRA_CHECKOUT;
 
 export const installation = {
   name: productName,
   version,
-  isPackaged: executable !== undefined,
+  isPackaged: checkout === undefined,
   resourcesPath,
-  appPath: executable === undefined ? process.cwd() : join(resourcesPath, "app"),
+  appPath: checkout === undefined ? join(resourcesPath, "app") : resolve(checkout),
 };
 
 const chosenPaths = new Map<PathName, string>();

@@ -1,7 +1,7 @@
+import { createPcm16WaveHeader, WAVE_HEADER_BYTES } from "../../../shared/wave-header";
 import { type Clip, SAMPLE_RATE_HZ } from "./clip";
 import type { SourceAudio } from "./source-audio";
 
-const HEADER_BYTES = 44;
 const PEAK_LEVEL = 0.85;
 const ROOM_ECHOES_SECONDS = [0.0297, 0.0411, 0.0533, 0.0677];
 
@@ -85,9 +85,13 @@ export class Mix {
     }
     const scale = (PEAK_LEVEL * 32_767) / peak;
     const fadeFrames = Math.min(0.4 * SAMPLE_RATE_HZ, this.#frames / 8);
-    const wave = Buffer.alloc(HEADER_BYTES + this.#frames * 4);
-    wave.set(waveHeader(this.#frames * 4));
-    const samples = new Int16Array(wave.buffer, wave.byteOffset + HEADER_BYTES, this.#frames * 2);
+    const wave = Buffer.alloc(WAVE_HEADER_BYTES + this.#frames * 4);
+    wave.set(createPcm16WaveHeader(SAMPLE_RATE_HZ, 2, this.#frames));
+    const samples = new Int16Array(
+      wave.buffer,
+      wave.byteOffset + WAVE_HEADER_BYTES,
+      this.#frames * 2,
+    );
     for (const [side, channel] of this.#channels.entries()) {
       for (let frame = 0; frame < this.#frames; frame++) {
         const fade = this.isLoop ? 1 : Math.min(1, (this.#frames - 1 - frame) / fadeFrames);
@@ -120,21 +124,4 @@ function loudness(samples: Float32Array | Int16Array) {
   let sum = 0;
   for (let index = 0; index < samples.length; index++) sum += (samples[index] as number) ** 2;
   return Math.sqrt(sum / samples.length);
-}
-
-function waveHeader(dataBytes: number) {
-  const header = Buffer.alloc(HEADER_BYTES);
-  header.write("RIFF");
-  header.writeUInt32LE(HEADER_BYTES - 8 + dataBytes, 4);
-  header.write("WAVEfmt ", 8);
-  header.writeUInt32LE(16, 16); // the length of the format chunk
-  header.writeUInt16LE(1, 20); // PCM
-  header.writeUInt16LE(2, 22); // channels
-  header.writeUInt32LE(SAMPLE_RATE_HZ, 24);
-  header.writeUInt32LE(SAMPLE_RATE_HZ * 4, 28); // bytes a second
-  header.writeUInt16LE(4, 32); // bytes a frame
-  header.writeUInt16LE(16, 34); // bits a sample
-  header.write("data", 36);
-  header.writeUInt32LE(dataBytes, 40);
-  return header;
 }

@@ -37,11 +37,7 @@ export function McpSection() {
       id="mcp"
       description="Connect Claude, Codex, and compatible desktop AI clients to generate Songs, Samples, Sound FX, and Tones."
     >
-      {mcp.absent ? (
-        <Notice tone="info">The MCP connector isn’t part of this version of Tolmira.</Notice>
-      ) : (
-        <McpSettingsCard {...mcp} />
-      )}
+      <McpSettingsCard {...mcp} />
     </SettingsSection>
   );
 }

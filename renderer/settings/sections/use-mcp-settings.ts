@@ -1,28 +1,19 @@
-import { useCallback, useState } from "react";
+import { useState } from "react";
 import type { McpSettingsView } from "../../../shared/mcp-settings";
-import { apiGet, apiPatch, isApiError } from "../../api/api-client";
+import { apiGet, apiPatch } from "../../api/api-client";
 import { usePolledAnswer } from "../../api/polling";
 
 const MCP_SETTINGS_PATH = "/api/settings/mcp";
 const MCP_SETTINGS_POLL_MS = 5000;
+
+const load = (signal: AbortSignal) => apiGet<McpSettingsView>(MCP_SETTINGS_PATH, { signal });
 
 export type McpSettings = ReturnType<typeof useMcpSettings>;
 
 export function useMcpSettings() {
   // Apart from the other error, or the load that follows a failed save would wipe it unread.
   const [saveError, setSaveError] = useState<string | null>(null);
-  /** This host has no connector. */
-  const [absent, setAbsent] = useState(false);
   const [saving, setSaving] = useState(false);
-  const load = useCallback(
-    (signal: AbortSignal) =>
-      apiGet<McpSettingsView>(MCP_SETTINGS_PATH, { signal }).catch((error) => {
-        if (!isApiError(error) || error.status !== 404) throw error;
-        setAbsent(true);
-        return null;
-      }),
-    [],
-  );
   const {
     answer: view,
     error: loadError,
@@ -32,7 +23,7 @@ export function useMcpSettings() {
     everyMs: MCP_SETTINGS_POLL_MS,
     describeFailure: () => "Could not load MCP settings.",
     // A poll that overlapped a change could bring back the state from before it.
-    paused: saving || absent,
+    paused: saving,
   });
 
   async function toggle(field: "enabled" | "allowCloud") {
@@ -51,5 +42,5 @@ export function useMcpSettings() {
     void refresh();
   }
 
-  return { view, absent, saving, error: saveError ?? loadError, toggle, retry };
+  return { view, saving, error: saveError ?? loadError, toggle, retry };
 }

@@ -1,0 +1,73 @@
+import { once } from "node:events";
+import { connect } from "node:net";
+import { setTimeout as delay } from "node:timers/promises";
+import { processStartTime } from "../frame/process-groups";
+import { hasErrorCode } from "../frame/storage-errors";
+import { requirePrivateSocket } from "./private-files";
+import { type McpRuntimeRecord, processIsAlive, readRuntime } from "./runtime-record";
+
+/** Its message is shown to the AI client as it is. */
+export class McpConnectionError extends Error {
+  override name = "McpConnectionError";
+}
+
+export interface McpBridgeOptions {
+  directory: string;
+  launch(): Promise<void>;
+  signal: AbortSignal;
+  timeoutMs?: number;
+}
+
+const LOOK_AGAIN_MS = 100;
+
+/** Connects to the application's socket. An application that isn't running is launched, once. */
+export async function connectMcpBridge({
+  directory,
+  launch,
+  signal,
+  timeoutMs = 45_000,
+}: McpBridgeOptions) {
+  const deadline = performance.now() + timeoutMs;
+  let launched = false;
+  while (!signal.aborted && performance.now() < deadline) {
+    const record = readRuntime(directory);
+    if (record && isRunning(record)) {
+      if (!record.socketPath) {
+        throw new McpConnectionError("Enable MCP in Tolmira Settings, then try the tool again.");
+      }
+      const socket = await connectIfListening(record.socketPath, signal);
+      if (socket) return { socket, record };
+    } else if (!launched) {
+      launched = true;
+      await launch();
+    }
+    await delay(LOOK_AGAIN_MS, undefined, { signal }).catch(() => {});
+  }
+  throw new McpConnectionError(
+    signal.aborted
+      ? "MCP connection closed"
+      : "Tolmira did not become ready. Complete setup in the app, then try the tool again.",
+  );
+}
+
+function isRunning({ pid, startedAt }: McpRuntimeRecord) {
+  return (
+    typeof startedAt === "string" && processIsAlive(pid) && processStartTime(pid) === startedAt
+  );
+}
+
+async function connectIfListening(socketPath: string, signal: AbortSignal) {
+  try {
+    requirePrivateSocket(socketPath);
+    const socket = connect(socketPath);
+    await once(socket, "connect", { signal }).catch((error) => {
+      socket.destroy();
+      throw error;
+    });
+    return socket;
+  } catch (error) {
+    if (signal.aborted || hasErrorCode(error, "ENOENT") || hasErrorCode(error, "ECONNREFUSED"))
+      return null;
+    throw error;
+  }
+}
