@@ -3,6 +3,10 @@ import {
   LYRIA_CLIP_MODEL_ID,
   type LyriaGenerationSettings,
 } from "../../shared/lyria";
+import {
+  lyriaReceivedPaths,
+  partialPathForAudio,
+} from "../inference/artifacts/generated-artifacts";
 
 // What is different about a take of a Lyria model, for every kind that can have one.
 
@@ -13,8 +17,7 @@ export const LYRIA_SETTING_NAMES = [
   "lyricsText",
 ];
 
-const LYRIA_CLIP_SECONDS = 30;
-const LYRIA_SIDE_FILE_ENDINGS = [".partial", ".received", ".received.partial"];
+export const LYRIA_CLIP_SECONDS = 30;
 
 /** Lyria takes no seed, and only its clip model has a fixed length. Nothing for other models. */
 export function lyriaColumns(modelId: string) {
@@ -51,5 +54,5 @@ export function lyriaPromptAndLength(row: TakeRow) {
 
 export function lyriaSideFiles(audioPath: string, modelId: string) {
   if (!isLyriaModelId(modelId)) return [];
-  return LYRIA_SIDE_FILE_ENDINGS.map((ending) => audioPath.replace(/\.wav$/, ending));
+  return [partialPathForAudio(audioPath), ...Object.values(lyriaReceivedPaths(audioPath))];
 }

@@ -86,16 +86,35 @@ export async function cancelVariation(
   for (const jobId of jobIds) await cancelInferenceJob(jobId, { allowProjectWorkflow: true });
 }
 
-async function submitWorkflow(
-  kind: PromptedKind,
-  { projectId, workflow, mcp }: WorkflowStartInput,
+/** What a request stores of itself, whichever model makes the audio. */
+export function describeRequest<T extends PromptedTypes>(
+  kind: PromptedKind<T>,
+  { projectId, mcp }: Omit<WorkflowStartInput, "workflow">,
+  userPrompt: string,
+  recipe: T["recipe"],
 ) {
+  const compiledPrompt = kind.compilePrompt(userPrompt, recipe);
+  return {
+    projectId,
+    projectTitle: mcp?.title ?? promptDerivedTitle(userPrompt) ?? untitledGeneratedAudioTitle(),
+    projectTitleSource: mcp ? ("manual" as const) : ("default" as const),
+    initialUserPrompt: userPrompt,
+    userPrompt,
+    recipe,
+    fallbackPrompt: compiledPrompt,
+    compiledPrompt,
+    tags: mcp?.tags,
+  };
+}
+
+async function submitWorkflow(kind: PromptedKind, input: WorkflowStartInput) {
+  const { workflow, mcp } = input;
   if (mcp) await assertMcpGenerationAllowed(String(workflow.modelId));
   const userPrompt = normalizePrompt(workflow.prompt);
   const recipe = kind.resolveRecipe(workflow, stableAudioSeed());
   const target = resolveStableAudioTarget(recipe.modelId);
-  const compiledPrompt = kind.compilePrompt(userPrompt, recipe);
-  const title = mcp?.title ?? promptDerivedTitle(userPrompt) ?? untitledGeneratedAudioTitle();
+  const described = describeRequest(kind, input, userPrompt, recipe);
+  const { compiledPrompt, projectTitle: title } = described;
   const variationId = randomUUID();
 
   return submitFiniteWork(target.id, async () => {
@@ -110,16 +129,8 @@ async function submitWorkflow(
           ...(await describePreparation(kind, userPrompt, recipe)),
         });
     return insertWorkflow(kind, {
-      projectId,
-      projectTitle: title,
-      projectTitleSource: mcp ? "manual" : "default",
-      initialUserPrompt: userPrompt,
+      ...described,
       variationId,
-      userPrompt,
-      recipe,
-      fallbackPrompt: compiledPrompt,
-      compiledPrompt,
-      tags: mcp?.tags,
       preparationJob,
       generationJob: newStableAudioJob(kind.id, variationId, {
         target,

@@ -1,10 +1,8 @@
 import { cloudProviderForModel } from "../../shared/cloud-generation";
 import { isLibraryRelocationActive, LibraryRelocatingError } from "../library/relocation-guard";
-import { cloudCredential, lyriaCredential } from "./cloud-generation";
-import { hasExecutor } from "./execution/executors";
+import { executorOf } from "./execution/executors";
 import { openEngine, recoverInferenceQueue, schedulePump } from "./generate-service";
 import {
-  BackendUnavailableError,
   InferenceServiceUnavailableError,
   InsufficientDiskSpaceError,
   LiveInferenceBusyError,
@@ -15,7 +13,6 @@ import {
   reserveFiniteInferenceAdmission,
 } from "./inference-lease";
 import { ensureLibraryIsReady } from "./library-gate";
-import { assertModelCanRun } from "./local-models";
 import { criticalFreeBytes } from "./queue/free-space";
 
 /** The door through which all new work enters: `insert` stores its jobs once they are admitted. */
@@ -48,16 +45,8 @@ export function assertInferenceCanBeQueued(modelId: string) {
   if (freeBytes !== null) throw new InsufficientDiskSpaceError(freeBytes);
   if (isLiveInferenceReserved()) throw new LiveInferenceBusyError();
 
-  const backend = cloudProviderForModel(modelId) ?? "local";
-  BACKEND_CHECKS[backend](modelId);
-  if (!hasExecutor(backend)) throw new BackendUnavailableError();
+  executorOf({ executionBackend: cloudProviderForModel(modelId) ?? "local" }).assertReady(modelId);
 }
-
-const BACKEND_CHECKS = {
-  local: assertModelCanRun,
-  stability: cloudCredential,
-  gemini: lyriaCredential,
-};
 
 function acquireFiniteInferenceAdmission() {
   if (isLibraryRelocationActive()) throw new LibraryRelocatingError("generating");

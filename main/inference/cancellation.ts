@@ -1,6 +1,7 @@
 import { isTerminalInferenceStatus } from "../../shared/inference";
 import { reportDiagnosticError } from "../frame/diagnostics";
 import { type Engine, reconcileProjectInferenceJob } from "./engine";
+import { executorOf } from "./execution/executors";
 import { stopSidecarAfterFailure } from "./execution/local-execution";
 import { schedulePump, startedEngine } from "./generate-service";
 import { CloudJobNotCancellableError, ProjectOwnedJobError } from "./inference-errors";
@@ -28,7 +29,7 @@ export async function cancelInferenceJob(
   if (changed) return (await getInferenceJob(job.id)) ?? changed;
 
   const current = await requireInferenceJob(job.id);
-  if (job.executionBackend === "local" || isTerminalInferenceStatus(current.status)) return current;
+  if (!executorOf(job).isBilled || isTerminalInferenceStatus(current.status)) return current;
   throw new CloudJobNotCancellableError();
 }
 
@@ -41,18 +42,19 @@ async function cancelWaiting(engine: Engine, job: InferenceJob) {
   return cancelled;
 }
 
-async function cancelRunning(engine: Engine, { id, executionBackend }: InferenceJob) {
-  const cancelling = executionBackend === "local" ? await markInferenceJobCancelling(id) : null;
+async function cancelRunning(engine: Engine, job: InferenceJob) {
+  const { id } = job;
+  const cancelling = executorOf(job).isBilled ? null : await markInferenceJobCancelling(id);
   if (!cancelling) return null;
   engine.cancellationRequests.add(id);
-  if (engine.activeJobId !== id) return cancelling;
+  if (engine.activeJob?.id !== id) return cancelling;
 
   try {
     await engine.sidecar.cancelSidecarJob(id);
   } catch (error) {
     reportDiagnosticError("Cancelling inference job", error);
     // The failure may have taken seconds, and the sidecar may be the next job's by now.
-    if (engine.activeJobId === id) {
+    if (engine.activeJob?.id === id) {
       await stopSidecarAfterFailure(engine, "Stopping sidecar after cancellation request failure");
     }
   }

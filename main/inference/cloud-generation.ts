@@ -59,6 +59,12 @@ export function lyriaCredential(): CloudCredential {
   throw new GeminiApiError("gemini_key_missing", "Configure a Google API key in Settings.", 409);
 }
 
+/** Binds a new Lyria job to Google, and to the key that is stored now. */
+export function lyriaJobFields(modelId: string) {
+  const providerKeyFingerprint = lyriaCredential().fingerprint;
+  return { executionBackend: "gemini", providerModelId: modelId, providerKeyFingerprint } as const;
+}
+
 function credential(apiKey: string): CloudCredential {
   return { apiKey, fingerprint: createHash("sha256").update(apiKey).digest("hex") };
 }

@@ -12,6 +12,11 @@ export const DEFAULT_TIMING = {
   retryMs: 1000,
   holdRetryMs: 30_000,
   shutdownWaitMs: 8000,
+  /** At quit, for a billed request that is on its way. */
+  submissionGraceMs: 5000,
+  stabilityPollIntervalMs: 10_000,
+  /** How long Stability keeps a result, from the moment that it accepts the request. */
+  stabilityResultLifetimeMs: 24 * 60 * 60 * 1000,
 };
 
 export interface EngineOptions {
@@ -33,11 +38,19 @@ export interface Engine extends Required<Omit<EngineOptions, "timing">> {
   /** Nothing is claimed until the sidecar has been verified again. */
   dispatchPaused: boolean;
   dispatchPauseJobId: string | null;
-  activeJobId: string | null;
+  activeJob: ActiveJob | null;
   /** The job under which we replaced the sidecar. Its end says nothing about the new one. */
   restartedUnderJobId: string | null;
   /** The only way in which anybody reaches a job that is being executed or repaired. */
   cancellationRequests: Set<string>;
+}
+
+/** The job that is being executed. */
+export interface ActiveJob extends Pick<InferenceJob, "id" | "executionBackend"> {
+  /** Quitting breaks off a cloud job with it. */
+  abort: AbortController;
+  /** Settles once a billed request has been saved with the job, or has failed. */
+  submission?: Promise<unknown>;
 }
 
 export function createEngine({
@@ -54,7 +67,7 @@ export function createEngine({
     acceptingJobs: false,
     dispatchPaused: false,
     dispatchPauseJobId: null,
-    activeJobId: null,
+    activeJob: null,
     restartedUnderJobId: null,
     cancellationRequests: new Set(),
   };

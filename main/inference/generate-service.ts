@@ -5,10 +5,9 @@ import { isLibraryAvailable, onLibraryAvailable } from "../library/library-avail
 import { removeJobFiles } from "./artifacts/generated-artifacts";
 import { reconcileGeneratedAudioDeletionTombstones } from "./artifacts/tombstones";
 import { createEngine, type Engine, type EngineOptions } from "./engine";
-import { stopSidecarAfterFailure } from "./execution/local-execution";
+import { executorOf } from "./execution/executors";
 import { InferenceServiceUnavailableError, LiveInferenceBusyError } from "./inference-errors";
 import { isLiveInferenceReserved } from "./inference-lease";
-import type { InferenceJob } from "./jobs/inference-job";
 import { cancelJobsForShutdown, recoverInterruptedJobs } from "./jobs/status-repair";
 import {
   deferLibraryRecovery,
@@ -70,12 +69,17 @@ export async function shutdownInferenceService() {
   beginInferenceShutdown();
   await lifetime.end();
   await dropDeferredLibraryRecovery();
+  await awaitSubmission(engine);
 
   const endedJobs = await cancelJobsForShutdown();
-  for (const job of endedJobs) engine.cancellationRequests.add(job.id);
-  for (const job of endedJobs.filter((job) => !mayStillArrive(job))) await removeJobFiles(job);
+  const lostJobs = endedJobs.filter((job) => !executorOf(job).mayStillArrive(job));
+  const { activeJob } = engine;
+  for (const job of lostJobs) engine.cancellationRequests.add(job.id);
+  if (activeJob) engine.cancellationRequests.add(activeJob.id);
+  for (const job of lostJobs) await removeJobFiles(job);
 
-  await breakOffActiveJob(engine);
+  // Not under the dispatcher's time limit, which the end of a frozen sidecar would outlast.
+  if (engine.activeJob) await executorOf(engine.activeJob).breakOff(engine, engine.activeJob);
   await withTimeLimit(
     pump.idle(),
     engine.timing.shutdownWaitMs,
@@ -98,7 +102,7 @@ export function getInferenceQueueStatus(): InferenceQueueStatus {
   return {
     acceptingJobs: service?.engine.acceptingJobs ?? false,
     dispatchPaused: service?.engine.dispatchPaused ?? false,
-    activeJobId: service?.engine.activeJobId ?? null,
+    activeJobId: service?.engine.activeJob?.id ?? null,
   };
 }
 
@@ -161,7 +165,7 @@ async function replaceSidecar({ engine, checks }: Service) {
   const isStarting = state === "starting" || (state !== "ready" && checks.size > 0);
   await Promise.allSettled(state === "starting" ? [...checks, sidecar.startSidecar()] : checks);
   if (isStarting && sidecar.getSidecarStatus().state === "ready") return;
-  engine.restartedUnderJobId = engine.activeJobId;
+  engine.restartedUnderJobId = engine.activeJob?.id ?? null;
   await sidecar.retrySidecar();
 }
 
@@ -184,21 +188,8 @@ async function assertSidecarMayStart() {
   await ensureLibraryIsReady();
 }
 
-/** Not under the dispatcher's time limit, which the end of a frozen sidecar would outlast. */
-async function breakOffActiveJob(engine: Engine) {
-  if (!engine.activeJobId) return;
-  try {
-    await engine.sidecar.cancelSidecarJob(engine.activeJobId);
-  } catch {
-    await stopSidecarAfterFailure(engine, "Stopping sidecar after cancellation request failure");
-  }
-}
-
-/** Whether a provider may yet deliver audio that the user has paid for. */
-function mayStillArrive({ status, executionBackend, errorCode }: InferenceJob) {
-  return (
-    status === "queued" ||
-    executionBackend === "gemini" ||
-    errorCode === "stability_submission_ambiguous"
-  );
+/** A request that is saved in time is taken up at the next start. Its executor hears of failures. */
+async function awaitSubmission({ activeJob, timing }: Engine) {
+  if (!activeJob?.submission) return;
+  await withTimeLimit(activeJob.submission, timing.submissionGraceMs, "Too late").catch(() => {});
 }

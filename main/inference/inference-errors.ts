@@ -45,10 +45,17 @@ export class JobNotRetryableError extends InvalidRequestError {
   }
 }
 
+export class RetryUnderWayError extends ServiceError {
+  override name = "RetryUnderWayError";
+  constructor() {
+    super(409, "This job is already being retried.", "retry_under_way");
+  }
+}
+
 export class RepairNotRetryableError extends ServiceError {
   override name = "RepairNotRetryableError";
-  constructor() {
-    super(409, "Artifact repair is no longer retryable", "repair_not_retryable");
+  constructor(message = "Artifact repair is no longer retryable") {
+    super(409, message, "repair_not_retryable");
   }
 }
 
@@ -113,18 +120,6 @@ export class InferenceServiceUnavailableError extends ServiceError {
   override name = "InferenceServiceUnavailableError";
   constructor(message: string, options?: ErrorOptions) {
     super(503, message, "inference_unavailable", options);
-  }
-}
-
-/** No executor serves the backend that the chosen model runs on. */
-export class BackendUnavailableError extends ServiceError {
-  override name = "BackendUnavailableError";
-  constructor() {
-    super(
-      503,
-      "Cloud generation is not available in this version of Tolmira. Choose a local model.",
-      "inference_unavailable",
-    );
   }
 }
 

@@ -8,21 +8,29 @@ import {
   prepareOutputPaths,
   regularFileExists,
   removePartial,
+  removeReceivedLyria,
   stableAudioPathFromJob,
 } from "./artifacts/generated-artifacts";
-import { lyriaCredential } from "./cloud-generation";
-import { requireAudioInputPath } from "./engine";
+import { lyriaJobFields } from "./cloud-generation";
+import { type Engine, requireAudioInputPath } from "./engine";
+import { executorOf } from "./execution/executors";
 import { openEngine } from "./generate-service";
 import { JobNotRetryableError, ProjectOwnedJobError } from "./inference-errors";
 import type { InferenceJob, NewInferenceJob } from "./jobs/inference-job";
 import { ownerReference } from "./jobs/job-owners";
-import { awaitsArtifactRepair, insertInferenceJob, requireInferenceJob } from "./jobs/job-store";
+import {
+  awaitsArtifactRepair,
+  insertInferenceJob,
+  requireInferenceJob,
+  updateInferenceJob,
+} from "./jobs/job-store";
 import {
   requireInstalledModelRoot,
   resolveStableAudioTarget,
   targetJobFields,
 } from "./local-models";
 import { repairStableAudioArtifactFinalization } from "./recovery/artifact-repair";
+import { hasPaidAudioOnDisk, waitingRequestOf } from "./recovery/paid-audio";
 
 export interface RetryOptions {
   allowProjectWorkflow?: boolean;
@@ -31,7 +39,8 @@ export interface RetryOptions {
 
 /**
  * Queues the same request, prepared prompt and seed included, as the next attempt. A job whose
- * audio is already in the library is completed in place instead.
+ * audio is already in the library is completed in place instead, and a result that still waits at
+ * its provider is only fetched: nothing is paid for twice.
  */
 export function retryInferenceJobAsNew(
   jobId: string,
@@ -47,22 +56,37 @@ export function retryInferenceJobAsNew(
     if (previous.variationId && !allowProjectWorkflow) throw new ProjectOwnedJobError("retry");
     if (!isOneOf(previous.status, TERMINAL_RETRY_STATUSES)) throw new JobNotRetryableError();
 
+    const engine = openEngine();
+    if (hasPaidAudioOnDisk(previous)) return completePaidAudio(engine, previous, mcpRequest);
     if (!mcpRequest && canBeRepaired(previous)) {
-      return repairStableAudioArtifactFinalization(openEngine(), previous);
+      return repairStableAudioArtifactFinalization(engine, previous);
     }
     const attempt = { ...nextAttempt(previous), submissionSource, mcpRequest };
-    await requireAudioInputPath(openEngine(), previous);
+    const waitingRequest = waitingRequestOf(engine, previous, attempt.providerKeyFingerprint);
+    if (!waitingRequest) await requireAudioInputPath(engine, previous);
     return queueFiniteWork(previous.modelId, async () => {
       await removePartial(previous.tempOutputPath);
-      return insertInferenceJob(attempt);
+      const job = await insertInferenceJob({ ...attempt, ...waitingRequest });
+      await removeReceivedLyria(previous);
+      return job;
     });
   });
 }
 
+async function completePaidAudio(engine: Engine, job: InferenceJob, mcp?: McpRequestIdentity) {
+  // Whatever has ended the job, all that it lacks now is its finalization.
+  await updateInferenceJob(job.id, {
+    status: "interrupted",
+    errorCode: "artifact_finalization_failed",
+    onlyIfStatuses: [job.status],
+  });
+  if (job.kind !== "lyria") return repairStableAudioArtifactFinalization(engine, job, mcp);
+  return (await import("./cloud/lyria-result")).repairLyriaResult(engine, job, mcp);
+}
+
 function canBeRepaired(job: InferenceJob) {
-  return (
-    awaitsArtifactRepair(job) && regularFileExists(stableAudioPathFromJob(job), "Audio output")
-  );
+  if (executorOf(job).isBilled || !awaitsArtifactRepair(job)) return false;
+  return regularFileExists(stableAudioPathFromJob(job), "Audio output");
 }
 
 /** Takes the model's folder and the provider's key as they are now. */
@@ -96,9 +120,7 @@ function nextAttempt(previous: InferenceJob): NewInferenceJob {
         ...job,
         kind: previous.kind,
         request: previous.request,
-        executionBackend: "gemini",
-        providerModelId: modelId,
-        providerKeyFingerprint: lyriaCredential().fingerprint,
+        ...lyriaJobFields(modelId),
         ...prepareOutputPaths(projectKind, modelId, job.id),
       };
   }

@@ -187,12 +187,11 @@ describe("admission", () => {
     );
   });
 
-  it("asks for the cloud key, and then admits that nothing can run a cloud job", async () => {
+  it("asks for the cloud key, and then needs no installed model", async () => {
     const ask = () => api.post("", { ...AUDIO, modelId: STABILITY_MODEL_ID });
     expect(await ask()).toMatchObject({ status: 409, body: { code: "stability_key_missing" } });
     setApiKey("stability", "key");
-    expect(await ask()).toMatchObject({ status: 503, body: { code: "inference_unavailable" } });
-    expect((await api.get()).body.jobs).toEqual([]);
+    expect(await ask()).toMatchObject({ body: { job: { executionBackend: "stability" } } });
   });
 });
 

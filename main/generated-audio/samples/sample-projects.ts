@@ -9,21 +9,23 @@ import type {
 } from "../../../shared/kinds/generated-audio-views";
 import { isLyriaModelId } from "../../../shared/lyria";
 import type { sampleVariations } from "../../db/schema";
-import { submitFiniteWork } from "../../inference/admission";
-import { BackendUnavailableError } from "../../inference/inference-errors";
 import { JOB_OWNERS } from "../../inference/jobs/job-owners";
 import type { PromptedKind } from "../kind";
 import {
+  LYRIA_CLIP_SECONDS,
   lyriaColumns,
   lyriaPromptAndLength,
   lyriaSettingsOf,
   lyriaSideFiles,
 } from "../lyria-takes";
+import { A_CAPPELLA_FORMAT, startLyriaWorkflow } from "../lyria-workflow";
 import { musicalDirectionOf } from "../musical-direction";
 import { getProject } from "../project-views";
 import { promptedKind } from "../prompted-kind";
+import { normalizePrompt } from "../recipe-fields";
 import { sampleTags } from "../tags";
-import { startWorkflow, type WorkflowStartInput } from "../workflows";
+import { insertWorkflow } from "../workflow-insert";
+import { describeRequest, startWorkflow, type WorkflowStartInput } from "../workflows";
 import { compileSamplePrompt, resolveSampleRecipe } from "./sample-generation";
 import { samplePreparationSystemPrompt } from "./sample-preparation";
 import { SAMPLE_TEXTS } from "./sample-texts";
@@ -85,10 +87,25 @@ export const SAMPLE_KIND: PromptedKind<{
 export const getSampleProject = (projectId: string) => getProject(SAMPLE_KIND, projectId);
 
 export function startSampleWorkflow(input: WorkflowStartInput<SampleWorkflowInput>) {
-  const { modelId } = input.workflow;
-  if (!isLyriaModelId(modelId)) return startWorkflow(SAMPLE_KIND, input);
-  // Nothing runs Lyria jobs yet. Admission speaks first, about the cloud switch and the key.
-  return submitFiniteWork(modelId, () => Promise.reject(new BackendUnavailableError()));
+  if (isLyriaModelId(input.workflow.modelId)) return startLyriaSampleWorkflow(input);
+  return startWorkflow(SAMPLE_KIND, input);
+}
+
+function startLyriaSampleWorkflow(input: WorkflowStartInput<SampleWorkflowInput>) {
+  const { workflow } = input;
+  return startLyriaWorkflow(SAMPLE_KIND, input, ({ vocalArrangement }) => {
+    const recipe = resolveSampleRecipe({ ...workflow, durationSeconds: LYRIA_CLIP_SECONDS }, 0);
+    if (vocalArrangement === "a-cappella") {
+      Object.assign(recipe, { type: "music", format: A_CAPPELLA_FORMAT, instruments: [] });
+    }
+    const described = describeRequest(SAMPLE_KIND, input, normalizePrompt(workflow.prompt), recipe);
+    return {
+      ...described,
+      direction: described.compiledPrompt,
+      title: described.projectTitle,
+      insert: (variation) => insertWorkflow(SAMPLE_KIND, { ...described, ...variation }),
+    };
+  });
 }
 
 type SampleRow = typeof sampleVariations.$inferSelect;

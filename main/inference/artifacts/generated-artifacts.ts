@@ -38,9 +38,14 @@ export function prepareOutputPaths(
   jobId: string,
 ) {
   const job = { id: jobId, projectKind, modelId };
+  prepareOutputFolder(job);
   const outputPath = expectedStableAudioPath(job);
-  mkdirSync(dirname(outputPath), { recursive: true });
   return { tempOutputPath: partialPathForAudio(outputPath), outputPath };
+}
+
+/** Once more before paid audio is written: an empty folder is easily tidied away. */
+export function prepareOutputFolder(job: JobIdentity) {
+  mkdirSync(dirname(expectedStableAudioPath(job)), { recursive: true });
 }
 
 export function stableAudioPathFromJob(job: JobIdentity & Pick<InferenceJob, "outputPath">) {
@@ -65,6 +70,12 @@ export function liesInAbandonedLibrary(job: JobIdentity & Pick<InferenceJob, "ou
 
 export function partialPathForAudio(audioPath: string) {
   return audioPath.replace(/\.wav$/, ".partial");
+}
+
+/** Where Google's own bytes lie until the job is completed, and where they are first written. */
+export function lyriaReceivedPaths(audioPath: string) {
+  const received = audioPath.replace(/\.wav$/, ".received");
+  return { received, staging: `${received}.partial` };
 }
 
 /** Vouches for the folders of the path. Whoever opens its last component must not follow a link. */
@@ -105,6 +116,11 @@ export async function removePartial(pathname: string | null | undefined) {
 export async function removeJobFiles(job: Pick<InferenceJob, "tempOutputPath" | "outputPath">) {
   await removePartial(job.tempOutputPath);
   await removePartial(job.outputPath);
+}
+
+export async function removeReceivedLyria({ kind, outputPath }: InferenceJob) {
+  if (kind !== "lyria" || !outputPath) return;
+  for (const path of Object.values(lyriaReceivedPaths(outputPath))) await removePartial(path);
 }
 
 function expectedStableAudioPath(job: JobIdentity) {

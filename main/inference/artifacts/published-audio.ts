@@ -1,6 +1,7 @@
 import { lstatSync } from "node:fs";
 import { errorMessage } from "../../../shared/errors";
 import { reportDiagnosticError } from "../../frame/diagnostics";
+import { isConfirmedAbsence } from "../../frame/storage-errors";
 import type { JobFailure } from "../execution/terminal-writes";
 import type { JobResult } from "../jobs/inference-job";
 import { isAudioByteCount } from "../jobs/public-job";
@@ -59,6 +60,21 @@ export function validateWaveFile(pathname: string): WaveMetadata {
   } catch (cause) {
     throw new InvalidWaveOutputError(errorMessage(cause), { cause });
   }
+}
+
+/** Null for a file that is missing or malformed. One that merely can't be read now may be whole. */
+export function measureIfWhole(path: string): WaveMetadata | null {
+  try {
+    return validateWaveFile(path);
+  } catch (error) {
+    const isMissing = error instanceof Error && isConfirmedAbsence(error.cause);
+    if (isMissing || wasReadAsMalformed(error)) return null;
+    throw error;
+  }
+}
+
+export function wasReadAsMalformed(error: unknown) {
+  return error instanceof InvalidWaveOutputError && error.cause instanceof MalformedWaveError;
 }
 
 /** Answers the path of the valid peaks file. `result` only travels in a failure. */

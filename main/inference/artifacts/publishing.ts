@@ -62,9 +62,19 @@ export async function finalizeAudioJob(
 }
 
 /** What publishing adds to a job's result. A Lyria model chooses the length itself. */
-export function publishedResult(job: InferenceJob, outPath: string, metadata: WaveMetadata) {
+function publishedResult(job: InferenceJob, outPath: string, metadata: WaveMetadata) {
   if (job.kind !== "lyria") return { outPath };
   return { outPath, seconds: metadata.frameCount / metadata.sampleRateHz };
+}
+
+/** The result of a job that is completed from its file, without a backend's report. */
+export function recoveredResult(job: InferenceJob, outPath: string, metadata: WaveMetadata) {
+  return {
+    ...job.result,
+    ...publishedResult(job, outPath, metadata),
+    bytes: lstatSync(outPath).size,
+    ...(job.kind === "stable-audio" && { seed: job.request.seed }),
+  };
 }
 
 /** The point of no return: from here on, the audio survives a crash and a power cut. */

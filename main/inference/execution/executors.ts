@@ -1,39 +1,66 @@
 import type { InferenceExecutionBackend } from "../../../shared/inference";
-import type { Engine } from "../engine";
+import { cloudCredential, lyriaCredential } from "../cloud-generation";
+import type { ActiveJob, Engine } from "../engine";
 import type { InferenceJob } from "../jobs/inference-job";
-import { executeLocalJob } from "./local-execution";
-import { endAsFailed } from "./terminal-writes";
+import { assertModelCanRun } from "../local-models";
+import { breakOffLocalJob, executeLocalJob } from "./local-execution";
 
 /** Whether the queue may claim the next job, or must wait until the sidecar is verified again. */
 export type NextStep = "continue" | "pause";
 
-/** Takes a claimed job to its end. It fails only when its own handling of failures does. */
-type Executor = (engine: Engine, job: InferenceJob) => Promise<NextStep>;
+/** All that the engine asks of a backend. */
+interface Executor {
+  /** Refuses a model that can't run now. */
+  assertReady(modelId: string): unknown;
+  /** Takes a claimed job to its end. It fails only when its own handling of failures does. */
+  execute(engine: Engine, job: InferenceJob, active: ActiveJob): Promise<NextStep>;
+  /** At quit, once the job's status has been written for it. */
+  breakOff(engine: Engine, active: ActiveJob): Promise<void>;
+  /** Of a job that quitting has just ended or queued again: whether its files must stay. */
+  mayStillArrive(job: InferenceJob): boolean;
+  /** A request costs money. It can't be called back, and whatever came of it is kept. */
+  isBilled: boolean;
+}
 
-const EXECUTORS: Partial<Record<InferenceExecutionBackend, Executor>> = {
-  local: executeLocalJob,
+const IN_THE_CLOUD = {
+  breakOff: async (_engine, { abort }) => abort.abort(new Error("Application shutdown")),
+  isBilled: true,
+} satisfies Partial<Executor>;
+
+const EXECUTORS: Record<InferenceExecutionBackend, Executor> = {
+  local: {
+    assertReady: assertModelCanRun,
+    execute: executeLocalJob,
+    breakOff: breakOffLocalJob,
+    mayStillArrive: () => false,
+    isBilled: false,
+  },
+  stability: {
+    ...IN_THE_CLOUD,
+    assertReady: cloudCredential,
+    execute: async (...run) =>
+      (await import("../cloud/stability-execution")).executeCloudInferenceJob(...run),
+    mayStillArrive: ({ status }) => status !== "cancelled",
+  },
+  gemini: {
+    ...IN_THE_CLOUD,
+    assertReady: lyriaCredential,
+    execute: async (...run) => (await import("../cloud/lyria-execution")).executeLyriaJob(...run),
+    mayStillArrive: () => true,
+  },
 };
 
-export function hasExecutor(backend: InferenceExecutionBackend) {
-  return backend in EXECUTORS;
+export function executorOf({ executionBackend }: Pick<InferenceJob, "executionBackend">) {
+  return EXECUTORS[executionBackend];
 }
 
 export async function executeInferenceJob(engine: Engine, job: InferenceJob): Promise<NextStep> {
-  engine.activeJobId = job.id;
+  const { id, executionBackend } = job;
+  engine.activeJob = { id, executionBackend, abort: new AbortController() };
   try {
-    return await (EXECUTORS[job.executionBackend] ?? failWithoutExecutor)(engine, job);
+    return await executorOf(job).execute(engine, job, engine.activeJob);
   } finally {
-    engine.activeJobId = null;
+    engine.activeJob = null;
     engine.cancellationRequests.delete(job.id);
   }
-}
-
-/** Admission refuses such a job, but another version of the application may have queued it. */
-async function failWithoutExecutor(engine: Engine, job: InferenceJob): Promise<NextStep> {
-  await endAsFailed(engine, job, "Persisting failed inference job", {
-    status: "failed",
-    errorCode: `${job.executionBackend}_unavailable`,
-    errorMessage: `No executor serves the backend ${job.executionBackend}`,
-  });
-  return "continue";
 }

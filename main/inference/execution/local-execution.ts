@@ -12,7 +12,7 @@ import {
 } from "../artifacts/generated-artifacts";
 import { ArtifactFinalizationError, InvalidWaveOutputError } from "../artifacts/published-audio";
 import { completeStableAudioJob } from "../artifacts/publishing";
-import { type Engine, requireAudioInputPath } from "../engine";
+import { type ActiveJob, type Engine, requireAudioInputPath } from "../engine";
 import type { InferenceJob } from "../jobs/inference-job";
 import { completedWith, IN_FLIGHT, updateInferenceJob } from "../jobs/job-store";
 import { ModelUnavailableError } from "../local-models";
@@ -44,6 +44,14 @@ export async function executeLocalJob(engine: Engine, job: InferenceJob): Promis
     return "continue";
   } catch (error) {
     return settleFailure(engine, job, error);
+  }
+}
+
+export async function breakOffLocalJob(engine: Engine, { id }: ActiveJob) {
+  try {
+    await engine.sidecar.cancelSidecarJob(id);
+  } catch {
+    await stopSidecarAfterFailure(engine, "Stopping sidecar after cancellation request failure");
   }
 }
 

@@ -20,6 +20,12 @@ import { storable } from "./storable-text";
 /** The job's end could not be written. It keeps its status, and the next start decides. */
 export class DurableFinalizationError extends Error {
   override name = "DurableFinalizationError";
+  readonly diagnosticId?: string;
+
+  constructor(message: string, options?: ErrorOptions & { diagnosticId?: string }) {
+    super(message, options);
+    this.diagnosticId = options?.diagnosticId;
+  }
 }
 
 /** The database refuses these very values, so that writing them again would be of no use. */
@@ -90,7 +96,7 @@ export function readFinalizationState(engine: Engine, jobId: string, context: st
   return untilItSucceeds(engine, context, () => getInferenceJob(jobId));
 }
 
-/** Repeats a database operation for as long as the application runs, and logs its first failure. */
+/** Repeats a write or a read for as long as the application runs, and logs its first failure. */
 export async function untilItSucceeds<T>(
   engine: Engine,
   context: string,
@@ -106,6 +112,7 @@ export async function untilItSucceeds<T>(
       if (!engine.acceptingJobs) {
         throw new DurableFinalizationError(`${context} failed (diagnostic ${diagnosticId})`, {
           cause,
+          diagnosticId,
         });
       }
       await delay(engine.timing.retryMs);
@@ -114,7 +121,7 @@ export async function untilItSucceeds<T>(
 }
 
 /** False when the patch's guard didn't match. */
-async function persistTerminalState(
+export async function persistTerminalState(
   engine: Engine,
   jobId: string,
   patch: InferenceJobPatch,

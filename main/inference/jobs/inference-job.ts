@@ -81,6 +81,9 @@ export type NewInferenceJob = JobWork &
     executionBackend?: InferenceExecutionBackend;
     providerModelId?: string | null;
     providerKeyFingerprint?: string | null;
+    /** Of an attempt that only fetches what an earlier one has paid for. */
+    providerRequestId?: string | null;
+    providerSubmittedAt?: string | null;
     tempOutputPath?: string | null;
     outputPath?: string | null;
     retryOf?: string | null;

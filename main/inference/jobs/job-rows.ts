@@ -61,8 +61,13 @@ export function mapOnlyRow([row]: JobRow[]): InferenceJob | null {
 }
 
 export function newRow(job: NewInferenceJob): NewJobRow {
-  const { request: _request, mcpRequest: _mcp, ...columns } = job;
-  return { ...columns, ...requestColumns(job), status: "queued" };
+  const { request: _request, mcpRequest: _mcp, providerSubmittedAt, ...columns } = job;
+  return {
+    ...columns,
+    ...requestColumns(job),
+    providerSubmittedAt: providerSubmittedAt ? new Date(providerSubmittedAt) : null,
+    status: "queued",
+  };
 }
 
 function requestColumns(work: JobWork) {

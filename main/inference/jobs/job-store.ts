@@ -10,7 +10,11 @@ import {
 import { type Database, getDb } from "../../db/database";
 import { inferenceJobs as jobs, mcpRequests } from "../../db/schema";
 import type { McpRequestIdentity } from "../../services/mcp-request-deduplication";
-import { JobNotFoundError, VariationNotRetryableError } from "../inference-errors";
+import {
+  JobNotFoundError,
+  RetryUnderWayError,
+  VariationNotRetryableError,
+} from "../inference-errors";
 import type { InferenceJob, JobResult, NewInferenceJob } from "./inference-job";
 import { JOB_OWNERS, type JobOwner, ownerDescriptor } from "./job-owners";
 import { assertProjectIsIdle, attachProjects, lockProject } from "./job-projects";
@@ -72,7 +76,10 @@ export async function insertInferenceJobWithExecutor(tx: Database, input: NewInf
 export function insertInferenceJob(input: NewInferenceJob): Promise<InferenceJob> {
   return getDb().transaction(async (tx) => {
     const owner = ownerDescriptor(input);
-    if (!owner) return insertInferenceJobWithExecutor(tx, input);
+    if (!owner) {
+      await assertNoBilledRetryIsUnderWay(tx, input);
+      return insertInferenceJobWithExecutor(tx, input);
+    }
 
     const projectId = await lockProject(tx, owner);
     if (!projectId) {
@@ -224,6 +231,13 @@ const STARTED = {
 async function hasJob(condition: SQL | undefined) {
   const rows = await getDb().select({ id: jobs.id }).from(jobs).where(condition).limit(1);
   return rows.length > 0;
+}
+
+/** A double click must not pay twice. For a job of a project, the project's own rules see to that. */
+async function assertNoBilledRetryIsUnderWay(tx: Database, input: NewInferenceJob) {
+  if (!input.retryOf || !input.providerModelId) return;
+  const underWay = await tx.$count(jobs, and(eq(jobs.retryOf, input.retryOf), isActiveJob));
+  if (underWay > 0) throw new RetryUnderWayError();
 }
 
 /** Answers the attempt of the job, which must be its variation's newest and must have failed. */

@@ -1,6 +1,7 @@
 import { errorMessage } from "../../../shared/errors";
 import { isTerminalInferenceStatus } from "../../../shared/inference";
 import { reportDiagnosticError } from "../../frame/diagnostics";
+import type { McpRequestIdentity } from "../../services/mcp-request-deduplication";
 import {
   removeJobFiles,
   removePartial,
@@ -9,9 +10,10 @@ import {
 import {
   awaitingRepair,
   ensureStableAudioArtifacts,
+  measureIfWhole,
   validateWaveFile,
 } from "../artifacts/published-audio";
-import { finalizeAudioJob } from "../artifacts/publishing";
+import { finalizeAudioJob, recoveredResult } from "../artifacts/publishing";
 import type { Engine } from "../engine";
 import { endAsCancelled, endAsFailed, readFinalizationState } from "../execution/terminal-writes";
 import { recoverInferenceQueue } from "../generate-service";
@@ -19,13 +21,19 @@ import { RepairCancelledError, RepairNotRetryableError } from "../inference-erro
 import type { InferenceJob } from "../jobs/inference-job";
 import { claimArtifactFinalizationRepair, getInferenceJob } from "../jobs/job-store";
 import { WaveformPeakGenerationAbortedError } from "../peaks/waveform-peaks";
+import { publishRecoverableCloudPartial } from "./paid-audio";
 
 /**
- * Completes a job whose WAV was published but whose peaks failed, without generating again. It runs
- * beside the queue; the job counts as running meanwhile, and can be cancelled.
+ * Completes a job whose WAV is whole but could not be finalized, without generating again. It runs
+ * beside the queue; the job counts as running meanwhile, and a local one can be cancelled.
  */
-export async function repairStableAudioArtifactFinalization(engine: Engine, job: InferenceJob) {
-  if (!(await claimArtifactFinalizationRepair(job.id))) throw new RepairNotRetryableError();
+export async function repairStableAudioArtifactFinalization(
+  engine: Engine,
+  job: InferenceJob,
+  mcpRequest?: McpRequestIdentity,
+) {
+  if (!(await claimArtifactFinalizationRepair(job.id, mcpRequest)))
+    throw new RepairNotRetryableError();
   try {
     const repaired = await repair(engine, job);
     await verifyQueueAfterArtifactRepair(engine, job.id);
@@ -42,8 +50,9 @@ export async function repairStableAudioArtifactFinalization(engine: Engine, job:
 async function repair(engine: Engine, job: InferenceJob) {
   const shouldAbort = () => engine.cancellationRequests.has(job.id);
   const outputPath = stableAudioPathFromJob(job);
+  if (!measureIfWhole(outputPath)) await publishRecoverableCloudPartial(job, outputPath);
   const metadata = validateWaveFile(outputPath);
-  const result = { ...job.result, outPath: outputPath, recoveredArtifact: true };
+  const result = { ...recoveredResult(job, outputPath, metadata), recoveredArtifact: true };
   await ensureStableAudioArtifacts(outputPath, metadata, { result, shouldAbort });
   if (shouldAbort()) throw new WaveformPeakGenerationAbortedError();
 

@@ -1,25 +1,24 @@
-import { lstatSync } from "node:fs";
 import { reportDiagnosticError } from "../../frame/diagnostics";
-import { isConfirmedAbsence } from "../../frame/storage-errors";
 import {
-  libraryPathFromStored,
-  partialPathForAudio,
+  lyriaReceivedPaths,
   removeJobFiles,
   removePartial,
+  removeReceivedLyria,
   stableAudioPathFromJob,
 } from "../artifacts/generated-artifacts";
 import {
   ArtifactFinalizationError,
   awaitingRepair,
   ensureStableAudioArtifacts,
-  validateWaveFile,
+  measureIfWhole,
 } from "../artifacts/published-audio";
-import { finalizeAudioJob, moveIntoPlace, publishedResult } from "../artifacts/publishing";
-import { MalformedWaveError, type WaveMetadata } from "../artifacts/wave-files";
+import { finalizeAudioJob, recoveredResult } from "../artifacts/publishing";
+import type { WaveMetadata } from "../artifacts/wave-files";
 import { type Engine, reconcileAllWorkflows } from "../engine";
 import type { InferenceJob } from "../jobs/inference-job";
 import { updateInferenceJob } from "../jobs/job-store";
 import { listRecoverableStableAudioJobs } from "../jobs/status-repair";
+import { hasReceivedLyria, publishRecoverableCloudPartial } from "./paid-audio";
 
 /**
  * Completes every job whose audio the last run finished, removes what it left half made, and lets
@@ -42,6 +41,7 @@ export async function recoverAudioOfLastRun(engine: Engine, repairedJobs: Infere
 async function recoverJob(engine: Engine, job: InferenceJob) {
   const outputPath = outputPathOf(job);
   if (!outputPath) return;
+  if (job.kind === "lyria") await decodeWhatWasReceived(job, outputPath);
   const metadata =
     measureIfWhole(outputPath) ?? (await publishRecoverableCloudPartial(job, outputPath));
   if (!metadata) return removeJobFiles(job);
@@ -49,6 +49,7 @@ async function recoverJob(engine: Engine, job: InferenceJob) {
 
   try {
     await finalizeRecovered(engine, job, outputPath, metadata);
+    await removeReceivedLyria(job);
   } catch (error) {
     if (!(error instanceof ArtifactFinalizationError)) throw error;
     await updateInferenceJob(job.id, {
@@ -69,29 +70,16 @@ function outputPathOf(job: InferenceJob) {
   }
 }
 
-/** Null for a file that is missing or malformed. One that merely can't be read now may be whole. */
-function measureIfWhole(path: string): WaveMetadata | null {
+/** Whatever fails here, the received bytes stay for a retry. */
+async function decodeWhatWasReceived(job: InferenceJob, outputPath: string) {
+  await removePartial(lyriaReceivedPaths(outputPath).staging);
+  if (measureIfWhole(outputPath) || !hasReceivedLyria(outputPath)) return;
   try {
-    return validateWaveFile(path);
+    await (await import("../cloud/lyria-result")).decodeReceivedLyria(job);
   } catch (error) {
-    const cause = error instanceof Error ? error.cause : undefined;
-    if (cause instanceof MalformedWaveError || isConfirmedAbsence(cause)) return null;
-    throw error;
+    reportDiagnosticError("Recovering received Lyria audio", error);
+    await removePartial(job.tempOutputPath);
   }
-}
-
-/** A download that reads as a WAV is complete. The sidecar's partial file gives no such promise. */
-async function publishRecoverableCloudPartial(job: InferenceJob, outputPath: string) {
-  if (job.executionBackend === "local" || !job.tempOutputPath) return null;
-  const partialPath = libraryPathFromStored(job.tempOutputPath);
-  if (partialPath !== partialPathForAudio(outputPath)) {
-    throw new Error("Stored Cloud partial does not match its job");
-  }
-  const metadata = measureIfWhole(partialPath);
-  if (!metadata) return null;
-  await removePartial(outputPath);
-  await moveIntoPlace(partialPath, outputPath);
-  return metadata;
 }
 
 function takeOutOfQueue(job: InferenceJob) {
@@ -108,13 +96,7 @@ async function finalizeRecovered(
   outputPath: string,
   metadata: WaveMetadata,
 ) {
-  const result = {
-    ...job.result,
-    ...publishedResult(job, outputPath, metadata),
-    bytes: lstatSync(outputPath).size,
-    ...(job.kind === "stable-audio" && { seed: job.request.seed }),
-    recoveredAfterRestart: true,
-  };
+  const result = { ...recoveredResult(job, outputPath, metadata), recoveredAfterRestart: true };
   await ensureStableAudioArtifacts(outputPath, metadata, { result });
   if (!(await finalizeAudioJob(engine, job, { outputPath, result, metadata }, ["interrupted"]))) {
     throw new Error(`Inference job ${job.id} changed during recovery`);
