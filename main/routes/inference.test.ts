@@ -191,7 +191,7 @@ describe("admission", () => {
     const ask = () => api.post("", { ...AUDIO, modelId: STABILITY_MODEL_ID });
     expect(await ask()).toMatchObject({ status: 409, body: { code: "stability_key_missing" } });
     setApiKey("stability", "key");
-    expect(await ask()).toMatchObject({ body: { job: { executionBackend: "stability" } } });
+    expect(await ask()).toMatchObject({ body: { executionBackend: "stability" } });
   });
 });
 

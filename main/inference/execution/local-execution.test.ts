@@ -121,7 +121,7 @@ describe("trouble on the way to the sidecar", () => {
   });
 });
 
-it("fails a job whose model, backend or library has gone, and goes on", async () => {
+it("fails a job whose model, key or library has gone, and goes on", async () => {
   const held = engine.sidecar.holdNext();
   await ask();
   await held.started;
@@ -132,7 +132,7 @@ it("fails a job whose model, backend or library has gone, and goes on", async ()
   held.finish();
   schedulePump();
   expect(await outcomeOf(orphaned)).toEqual(goesOn("failed model_unavailable"));
-  expect(await outcomeOf(cloud)).toEqual(goesOn("failed stability_unavailable"));
+  expect(await outcomeOf(cloud)).toEqual(goesOn("failed stability_key_missing"));
   expect(await outcomeOf(leftBehind)).toEqual(goesOn("failed inference_failed"));
 });
 
