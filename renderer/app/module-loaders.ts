@@ -8,6 +8,9 @@ import { cachedModuleLoad, type ModuleLoader, preload } from "../page-kit/lazy-c
 // loader alone, so that it stays out of the first load.
 export const loadLibraryModule = cachedModuleLoad(() => import("../library/library-pages"));
 export const loadModelsModule = cachedModuleLoad(() => import("../models/models-page"));
+export const loadSamplePickerModule = cachedModuleLoad(
+  () => import("../library/song-sample-picker-dialog"),
+);
 export const loadSettingsModule = cachedModuleLoad(() => import("../settings/settings-page"));
 export const loadAudiogramModule = cachedModuleLoad(
   () => import("../editor/audiogram/audiogram-page"),
@@ -20,9 +23,11 @@ export const GENERATED_AUDIO_ROUTE_LOADERS = {
   sample: pagesWithComposer("sample"),
   "sound-fx": pagesWithComposer("sound-fx"),
   tone: pagesWithComposer("tone"),
+  song: pagesWithComposer("song"),
 };
 
 const ROUTE_MODULES: [path: RegExp, load: ModuleLoader<unknown>][] = [
+  [/^\/songs$/, GENERATED_AUDIO_ROUTE_LOADERS.song.loadLibrary],
   [/^\/samples$/, GENERATED_AUDIO_ROUTE_LOADERS.sample.loadLibrary],
   [/^\/sound-fx$/, GENERATED_AUDIO_ROUTE_LOADERS["sound-fx"].loadLibrary],
   [/^\/tones$/, GENERATED_AUDIO_ROUTE_LOADERS.tone.loadLibrary],

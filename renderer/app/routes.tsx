@@ -6,6 +6,7 @@ import {
   getGeneratedAudioOwner,
 } from "../api/generated-audio-owner";
 import type { ComposedKind } from "../composers/drafts";
+import { SamplePickerSlot } from "../composers/songs/audio-input/sample-picker-slot";
 import { AppSettingsProvider } from "../page-kit/app-settings";
 import { AppUpdatesProvider } from "../page-kit/app-updates";
 import { DiskSpaceProvider } from "../page-kit/disk-space";
@@ -23,15 +24,26 @@ import {
   loadAudiogramModule,
   loadLibraryModule,
   loadModelsModule,
+  loadSamplePickerModule,
   loadSettingsModule,
 } from "./module-loaders";
 import { StudioPage } from "./studio-page";
 import { InstrumentThemeProvider, ThemeProvider } from "./theme-provider";
 
+const SamplePicker = lazyComponent(loadSamplePickerModule, (m) => m.SongSamplePickerDialog);
+
 /** The pages inside the main window's frame. */
 const FRAMED_PAGES: RouteObject[] = [
   { path: "/", Component: HomePage },
   { path: "/studio", Component: StudioPage },
+  {
+    element: (
+      <SamplePickerSlot value={SamplePicker}>
+        <Outlet />
+      </SamplePickerSlot>
+    ),
+    children: pagesOfKind("song", "SongsPage"),
+  },
   ...pagesOfKind("sample", "SamplesPage"),
   ...pagesOfKind("sound-fx", "SoundFxPage"),
   ...pagesOfKind("tone", "TonesPage"),
@@ -86,7 +98,7 @@ export const ROUTES: RouteObject[] = [
 /** A kind's library, its create page and the editor of one item. */
 function pagesOfKind(
   kind: ComposedKind,
-  library: "SamplesPage" | "SoundFxPage" | "TonesPage",
+  library: "SongsPage" | "SamplesPage" | "SoundFxPage" | "TonesPage",
 ): RouteObject[] {
   const { loadLibrary, loadCreate, loadEditor } = GENERATED_AUDIO_ROUTE_LOADERS[kind];
   const Library = lazyComponent(loadLibrary, (m) => m[library]);

@@ -9,11 +9,11 @@ import type {
 import type { LyriaGenerationSettings } from "../../shared/lyria";
 import type { GenerationRequests } from "../api/project-api";
 import type { VariationView } from "../api/project-views";
-import type { ComposedKind, Draft } from "./drafts";
+import type { Draft, PromptedKind } from "./drafts";
 import type { ModelOffer } from "./model-offer";
 
 /** All that makes one composer differ from the others. The rules are pure functions. */
-export interface ComposerKind<K extends ComposedKind> {
+export interface ComposerKind<K extends PromptedKind> {
   projectKind: K;
   defaults: Recipe<K>;
   texts: ComposerTexts<K>;
@@ -49,7 +49,7 @@ export interface ComposerKind<K extends ComposedKind> {
   Rows: ComponentType<RowsProps<K>>;
 }
 
-interface ComposerTexts<K extends ComposedKind> {
+interface ComposerTexts<K extends PromptedKind> {
   /** The editor's button, for a new item. */
   generate: string;
   title(recipe: Recipe<K>): string;
@@ -64,7 +64,7 @@ interface ComposerTexts<K extends ComposedKind> {
   badges?: { failed: string; withoutModel: string };
 }
 
-export interface RowsProps<K extends ComposedKind> {
+export interface RowsProps<K extends PromptedKind> {
   recipe: Recipe<K>;
   /** The recipe's model, or any while the rows are only placeholders. */
   modelId: ModelId<K>;
@@ -76,9 +76,9 @@ export interface RowsProps<K extends ComposedKind> {
 }
 
 /** A draft without its prompt, which the page owns, and perhaps still without a model. */
-export type Recipe<K extends ComposedKind> = Recipes[K];
-export type ModelId<K extends ComposedKind> = Draft<K>["modelId"];
-export type Idea<K extends ComposedKind> = Ideas[K];
+export type Recipe<K extends PromptedKind> = Recipes[K];
+export type ModelId<K extends PromptedKind> = Draft<K>["modelId"];
+export type Idea<K extends PromptedKind> = Ideas[K];
 
 interface Recipes {
   sample: RecipeOf<Draft<"sample">> & LyriaGenerationSettings;

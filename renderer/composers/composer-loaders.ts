@@ -1,4 +1,3 @@
-import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import { cachedModuleLoad, type ModuleLoader } from "../page-kit/lazy-component";
 import type { ComposedKind } from "./drafts";
 
@@ -6,11 +5,8 @@ export const COMPOSER_LOADERS = {
   sample: cachedModuleLoad(() => import("./kinds/sample-composer")),
   "sound-fx": cachedModuleLoad(() => import("./kinds/sound-fx-composer")),
   tone: cachedModuleLoad(() => import("./kinds/tone-composer")),
+  song: cachedModuleLoad(() => import("./songs/song-composers")),
 };
-
-export function hasComposer(kind: GeneratedAudioProjectKind): kind is ComposedKind {
-  return kind in COMPOSER_LOADERS;
-}
 
 /** A page arrives together with its composer. One that fails says so in its own place. */
 export function withComposer<Module>(kind: ComposedKind, loadPage: ModuleLoader<Module>) {

@@ -5,7 +5,7 @@ import { diskSpaceWarningText, useDiskSpace } from "../page-kit/disk-space";
 import { Button } from "../ui/button";
 import { cn } from "../ui/class-names";
 import { Notice } from "../ui/notice";
-import type { ComposedKind } from "./drafts";
+import type { PromptedKind } from "./drafts";
 import type { Composer, RecipeForm } from "./use-composer";
 
 export const MODELS_LINK = (
@@ -29,7 +29,7 @@ export function ComposerNotice({ className, ...props }: ComponentProps<typeof No
   );
 }
 
-export function ModelsFailureNotice<K extends ComposedKind>({
+export function ModelsFailureNotice<K extends PromptedKind>({
   form,
   className,
 }: {
@@ -48,24 +48,32 @@ export function ModelsFailureNotice<K extends ComposedKind>({
 }
 
 /** What stands between the user and the Generate button. */
-export function GenerationWarnings<K extends ComposedKind>({
+export function GenerationWarnings<K extends PromptedKind>({
   composer: { form, hasModel },
 }: {
   composer: Composer<K>;
 }) {
-  const diskWarning = diskSpaceWarningText(useDiskSpace().status);
   const lacksKey =
     form.models === "loaded" && form.recipe.modelId === STABILITY_MODEL_ID && !hasModel;
   return (
     <>
-      {lacksKey && (
-        <ComposerNotice tone="warning">
-          Configure a Stability API key in {SETTINGS_LINK} before generating.
-        </ComposerNotice>
-      )}
-      {diskWarning && <ComposerNotice tone="warning">{diskWarning}</ComposerNotice>}
+      {lacksKey && <StabilityKeyNotice />}
+      <DiskSpaceNotice />
     </>
   );
+}
+
+export function StabilityKeyNotice() {
+  return (
+    <ComposerNotice tone="warning">
+      Configure a Stability API key in {SETTINGS_LINK} before generating.
+    </ComposerNotice>
+  );
+}
+
+export function DiskSpaceNotice() {
+  const warning = diskSpaceWarningText(useDiskSpace().status);
+  return warning && <ComposerNotice tone="warning">{warning}</ComposerNotice>;
 }
 
 /** Always there: a live region that arrives together with its text is not read out. */

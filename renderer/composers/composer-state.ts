@@ -1,21 +1,21 @@
 import { cloudProviderForModel } from "../../shared/cloud-generation";
 import type { VariationView } from "../api/project-views";
 import type { ComposerKind, Idea, ModelId, Recipe } from "./composer-kind";
-import { type ComposedKind, type Draft, presetDraftsEqual } from "./drafts";
+import type { Draft, PromptedDraft, PromptedKind } from "./drafts";
 import { emptyOffer, type ModelOffer } from "./model-offer";
+import { type Adoption, comparisonDraftOf } from "./presets/adoption";
 
-export interface ComposerState<K extends ComposedKind> {
+export interface ComposerState<K extends PromptedKind> {
   recipe: Recipe<K>;
   offer: ModelOffer;
   /** The recipe came from somewhere, so a new model list leaves it alone. */
   chosen: boolean;
   /** An idea was picked while no model was on offer. */
   ideaAwaitsModel: boolean;
-  /** The last take whose recipe was adopted, and the draft that it replaced. */
-  adoption: { adopted: Draft<K>; before: Draft<K> } | null;
+  adoption: Adoption<K> | null;
 }
 
-export type ComposerEvent<K extends ComposedKind> =
+export type ComposerEvent<K extends PromptedKind> =
   | { type: "edit"; change: Partial<Recipe<K>> }
   | { type: "offer"; offer: ModelOffer }
   | { type: "model"; modelId: ModelId<K> }
@@ -23,7 +23,7 @@ export type ComposerEvent<K extends ComposedKind> =
   | { type: "draft"; draft: Draft<K> }
   | { type: "take"; variation: VariationView<K>; replacedPrompt: string };
 
-export function initialComposerState<K extends ComposedKind>(
+export function initialComposerState<K extends PromptedKind>(
   kind: ComposerKind<K>,
   draft: Draft<K> | undefined,
   cloudGenerationEnabled: boolean,
@@ -37,7 +37,7 @@ export function initialComposerState<K extends ComposedKind>(
   };
 }
 
-export function nextComposerState<K extends ComposedKind>(
+export function nextComposerState<K extends PromptedKind>(
   kind: ComposerKind<K>,
   state: ComposerState<K>,
   event: ComposerEvent<K>,
@@ -71,7 +71,10 @@ export function nextComposerState<K extends ComposedKind>(
       return settleModel(kind, takeOver(state, kind.fromDraft(event.draft)));
 
     case "take": {
-      const before = comparisonDraftOf(state, draftOf(kind, state.recipe, event.replacedPrompt));
+      const before = comparisonDraftOf<K>(
+        state.adoption,
+        draftOf(kind, state.recipe, event.replacedPrompt),
+      );
       const next = settleModel(kind, takeOver(state, kind.fromVariation(event.variation)));
       const adopted = draftOf(kind, next.recipe, event.variation.originalPrompt ?? "");
       return { ...next, adoption: adopted && before && { adopted, before } };
@@ -80,37 +83,26 @@ export function nextComposerState<K extends ComposedKind>(
 }
 
 /** Null until there is a model. */
-export function draftOf<K extends ComposedKind>(
+export function draftOf<K extends PromptedKind>(
   kind: ComposerKind<K>,
   recipe: Recipe<K>,
   prompt: string,
-): Draft<K> | null {
+): PromptedDraft<K> | null {
   const draft = wholeDraftOf(recipe, prompt);
-  return draft && (kind.narrowDraft?.(draft) ?? draft);
+  return draft && ((kind.narrowDraft?.(draft) ?? draft) as PromptedDraft<K>);
 }
 
 /** With the settings of every model, not only of the chosen one. */
-export function wholeDraftOf<K extends ComposedKind>(recipe: Recipe<K>, prompt: string) {
+export function wholeDraftOf<K extends PromptedKind>(recipe: Recipe<K>, prompt: string) {
   return recipe.modelId === null ? null : ({ prompt, ...recipe } as Draft as Draft<K>);
 }
 
-/**
- * What to hold against the loaded preset. A take's recipe has its drawn seed and default format
- * filled in, but adopting it is no edit: until it is touched, the draft from before it counts.
- */
-export function comparisonDraftOf<K extends ComposedKind>(
-  { adoption }: ComposerState<K>,
-  draft: Draft<K> | null,
-) {
-  return adoption && draft && presetDraftsEqual(adoption.adopted, draft) ? adoption.before : draft;
-}
-
-function takeOver<K extends ComposedKind>(state: ComposerState<K>, recipe: Recipe<K>) {
+function takeOver<K extends PromptedKind>(state: ComposerState<K>, recipe: Recipe<K>) {
   return { ...state, recipe, chosen: true, ideaAwaitsModel: false, adoption: null };
 }
 
 /** A chosen recipe keeps its model, also one that is not on offer, unless one of these applies. */
-function settleModel<K extends ComposedKind>(kind: ComposerKind<K>, state: ComposerState<K>) {
+function settleModel<K extends PromptedKind>(kind: ComposerKind<K>, state: ComposerState<K>) {
   const { recipe, offer } = state;
   const ideaModel = state.ideaAwaitsModel ? kind.ideaModel?.(recipe, offer) : null;
   if (ideaModel) {

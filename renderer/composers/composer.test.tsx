@@ -3,7 +3,7 @@ import { describe, expect, it } from "vitest";
 import { STABILITY_MODEL_ID } from "../../shared/cloud-generation";
 import { heldAnswer, refusal } from "../api/testing/fake-host";
 import { passTime, stopTime } from "../api/testing/pass-time";
-import type { ComposedKind, Draft } from "./drafts";
+import type { Draft, PromptedKind } from "./drafts";
 import { DRAFTS, MEDIUM, sampleTake } from "./testing/drafts";
 import {
   ACCEPTED,
@@ -26,7 +26,7 @@ const firstIdea = () => screen.getByText("Try").nextElementSibling as HTMLElemen
 
 describe("the request", () => {
   const music = { tempoBpm: 120, musicalKey: "C major" };
-  it.each<[ComposedKind, object]>([
+  it.each<[PromptedKind, object]>([
     ["sample", { type: "music", durationSeconds: 8, playbackIntent: "loop", ...music }],
     ["sound-fx", { durationSeconds: 12, playbackIntent: "one-shot", style: "auto" }],
     [
@@ -185,7 +185,7 @@ describe("the length", () => {
 });
 
 describe("the model", () => {
-  it.each<[ComposedKind, boolean, string]>([
+  it.each<[PromptedKind, boolean, string]>([
     ["sample", false, "Stable Audio 3 (Cloud) (Unavailable)"],
     ["sound-fx", false, "Stable Audio 3 (M) · Sound FX mode"],
     ["tone", false, "Stable Audio 3 Music (M)"],

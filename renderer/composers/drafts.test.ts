@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { type ComposedKind, type Draft, parseComposerDraft, presetDraftsEqual } from "./drafts";
+import { type Draft, type PromptedKind, parseComposerDraft, presetDraftsEqual } from "./drafts";
 import {
   composerDraftFromNavigationState,
   composerHandoffFromNavigationState,
@@ -9,7 +9,7 @@ import {
 } from "./navigation-state";
 import { DRAFTS } from "./testing/drafts";
 
-it.each<[ComposedKind, object, boolean]>([
+it.each<[PromptedKind, object, boolean]>([
   ["sample", { tempoBpm: 120.5, extra: 1 }, true],
   ["sample", { prompt: null }, false],
   ["sample", { mode: "expert" }, false],
@@ -35,7 +35,7 @@ it.each<[ComposedKind, object, boolean]>([
   expect(parseComposerDraft(kind, value)).toBe(isDraft ? value : undefined);
 });
 
-it.each<[ComposedKind, object, boolean]>([
+it.each<[PromptedKind, object, boolean]>([
   ["sample", { mode: "advanced" }, true],
   ["sample", { prompt: "warm keys\n" }, true],
   ["sample", { targetDurationSeconds: null, lyricsMode: "instrumental", lyricsText: "" }, true],
@@ -56,7 +56,7 @@ it("reads a navigation's state only for the item and the kind that it was writte
     ...composerHandoffState("tone", draft.prompt, draft),
     ...composerNavigationState("tone", "a", draft, session),
   };
-  const read = (from: unknown, kind: ComposedKind, projectId: string) => [
+  const read = (from: unknown, kind: PromptedKind, projectId: string) => [
     composerHandoffFromNavigationState(from, kind),
     presetSessionFromNavigationState(from, kind),
     composerDraftFromNavigationState(from, kind, projectId),

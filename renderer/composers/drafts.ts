@@ -14,6 +14,7 @@ import {
   SAMPLE_GENERATION_TYPES,
 } from "../../shared/kinds/generated-audio-recipes";
 import { isSampleModelId } from "../../shared/kinds/sample-models";
+import type { SongPresetDraft } from "../../shared/kinds/song-recipes";
 import { isSoundFxModelId, isSoundFxStyle } from "../../shared/kinds/sound-fx-models";
 import {
   isToneGenerationType,
@@ -22,40 +23,68 @@ import {
   toneTypeDefinition,
 } from "../../shared/kinds/tone-types";
 import { isMusicalKey } from "../../shared/musical-keys";
+import {
+  parseSongComposerDraft,
+  parseSongPresetDraft,
+  type SongComposerDraft,
+  songPresetFingerprint,
+} from "./songs/song-draft";
 
-/** A composer's whole form. The same record travels between pages and is stored as a preset. */
-interface ComposerDrafts {
+/** The kinds whose composer is a prompt and a recipe, and whose form is stored as it is. */
+interface PromptedDrafts {
   sample: SamplePresetDraft;
   "sound-fx": SoundFxPresetDraft;
   tone: TonePresetDraft;
 }
 
-/** The kinds that have a composer. */
+interface ComposerDrafts extends PromptedDrafts {
+  song: SongComposerDraft;
+}
+
+interface PresetDrafts extends PromptedDrafts {
+  song: SongPresetDraft;
+}
+
+export type PromptedKind = keyof PromptedDrafts;
 export type ComposedKind = keyof ComposerDrafts;
-export type Draft<K extends ComposedKind = ComposedKind> = ComposerDrafts[K];
+/** A composer's whole form, as it travels between pages. */
+export type Draft<K extends ComposedKind = PromptedKind> = ComposerDrafts[K];
+export type PresetDraft<K extends ComposedKind = ComposedKind> = PresetDrafts[K];
+/** For these kinds the two are one record, which the compiler can't see of an unknown kind. */
+export type PromptedDraft<K extends PromptedKind> = Draft<K> & PresetDraft<K>;
 
 /** What is not a sound draft of this kind counts as none. */
 export function parseComposerDraft<K extends ComposedKind>(kind: K, value: unknown) {
-  const isDraft =
-    isRecord(value) &&
-    typeof value.prompt === "string" &&
-    isOneOf(value.mode, GENERATION_MODES) &&
-    Number.isFinite(value.durationSeconds) &&
-    DRAFT_CHECKS[kind](value);
-  return isDraft ? (value as unknown as Draft<K>) : undefined;
+  const draft = kind === "song" ? parseSongComposerDraft(value) : parsePromptedDraft(kind, value);
+  return draft as Draft<K> | undefined;
+}
+
+export function parsePresetDraft<K extends ComposedKind>(kind: K, value: unknown) {
+  const draft = kind === "song" ? parseSongPresetDraft(value) : parsePromptedDraft(kind, value);
+  return draft as PresetDraft<K> | undefined;
 }
 
 /**
  * Whether two drafts would make the same preset. The mode doesn't count, and neither do blanks
  * around the prompt, which it loses on its way to a take.
  */
-export function presetDraftsEqual(first: Draft, second: Draft) {
+export function presetDraftsEqual(first: PresetDraft, second: PresetDraft) {
   return presetDraftFingerprint(first) === presetDraftFingerprint(second);
 }
 
 type Fields = Record<string, unknown>;
 
-const DRAFT_CHECKS: Record<ComposedKind, (value: Fields) => boolean> = {
+function parsePromptedDraft(kind: PromptedKind, value: unknown): unknown {
+  const isDraft =
+    isRecord(value) &&
+    typeof value.prompt === "string" &&
+    isOneOf(value.mode, GENERATION_MODES) &&
+    Number.isFinite(value.durationSeconds) &&
+    DRAFT_CHECKS[kind](value);
+  return isDraft ? value : undefined;
+}
+
+const DRAFT_CHECKS: Record<PromptedKind, (value: Fields) => boolean> = {
   sample: (value) =>
     isSampleModelId(value.modelId) &&
     isOneOf(value.type, SAMPLE_GENERATION_TYPES) &&
@@ -117,7 +146,8 @@ const COMPARED_FIELDS = [
   "targetDurationSeconds",
 ];
 
-function presetDraftFingerprint(draft: Draft) {
+function presetDraftFingerprint(draft: PresetDraft) {
+  if ("direction" in draft) return JSON.stringify(songPresetFingerprint(draft));
   const fields: Fields = { ...draft };
   const advanced: Fields = draft.advanced;
   return JSON.stringify([

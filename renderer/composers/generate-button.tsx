@@ -1,29 +1,33 @@
 import type { ReactNode } from "react";
 import { Button } from "../ui/button";
 import { cn } from "../ui/class-names";
-import type { ComposedKind } from "./drafts";
-import type { Composer } from "./use-composer";
 
-export function GenerateButton<K extends ComposedKind>({
-  composer,
+/** The foot of every composer. */
+export interface GenerateAction {
+  label: string;
+  busy: boolean;
+  canGenerate: boolean;
+  generate(): unknown;
+  statusMessage: string | null;
+}
+
+export function GenerateButton({
+  action,
   className,
   children,
 }: {
-  composer: Composer<K>;
+  action: GenerateAction;
   className?: string;
   children: ReactNode;
 }) {
   return (
     <Button
       size="lg"
-      busy={composer.form.busy}
-      disabled={!composer.canGenerate}
+      busy={action.busy}
+      disabled={!action.canGenerate}
       // A quick host answers between the two clicks of a double click.
-      onClick={({ detail }) => detail < 2 && composer.generate()}
-      className={cn(
-        "w-full disabled:opacity-45 disabled:shadow-none disabled:grayscale aria-disabled:opacity-85",
-        className,
-      )}
+      onClick={({ detail }) => detail < 2 && action.generate()}
+      className={cn("w-full aria-disabled:opacity-85", className)}
     >
       {children}
     </Button>

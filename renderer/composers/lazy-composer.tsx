@@ -35,4 +35,5 @@ const LAZY_COMPOSERS: { [K in ComposedKind]: ComponentType<LazyProps<K>> } = {
   sample: lazyComponent(COMPOSER_LOADERS.sample, (m) => m.SampleComposer),
   "sound-fx": lazyComponent(COMPOSER_LOADERS["sound-fx"], (m) => m.SoundFxComposer),
   tone: lazyComponent(COMPOSER_LOADERS.tone, (m) => m.ToneComposer),
+  song: lazyComponent(COMPOSER_LOADERS.song, (m) => m.PresentedSongComposer),
 };

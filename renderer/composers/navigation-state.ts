@@ -1,5 +1,11 @@
 import { isRecord } from "../../shared/guards";
-import { type ComposedKind, type Draft, parseComposerDraft } from "./drafts";
+import {
+  type ComposedKind,
+  type Draft,
+  type PresetDraft,
+  parseComposerDraft,
+  parsePresetDraft,
+} from "./drafts";
 
 // How a composer's form reaches the next page. What is read here has survived reloads and may come
 // from another item, kind or version: what doesn't fit counts as absent.
@@ -9,7 +15,7 @@ export interface GeneratedAudioPresetSession<K extends ComposedKind = ComposedKi
   presetId: string;
   presetName: string;
   /** The preset as it was last loaded or saved: what "unchanged" means. */
-  baseline: Draft<K>;
+  baseline: PresetDraft<K>;
 }
 
 export type ComposerHandoffState = ReturnType<typeof composerHandoffState>;
@@ -18,7 +24,7 @@ export type ComposerHandoffState = ReturnType<typeof composerHandoffState>;
 export function composerHandoffState(
   projectKind: ComposedKind,
   prompt: string,
-  draft: Draft | null,
+  draft: Draft<ComposedKind> | null,
 ) {
   return { prompt, generatedAudioComposerHandoff: { projectKind, draft } };
 }
@@ -69,7 +75,7 @@ export function presetSessionFromNavigationState<K extends ComposedKind>(
     state,
     "generatedAudioPresetSession",
   );
-  const baseline = parseComposerDraft(kind, rest.baseline);
+  const baseline = parsePresetDraft(kind, rest.baseline);
   if (projectKind !== kind || !baseline) return undefined;
   if (typeof presetId !== "string" || typeof presetName !== "string") return undefined;
   return { projectKind: kind, presetId, presetName, baseline };
@@ -79,6 +85,7 @@ const DRAFT_KEYS: Record<ComposedKind, string> = {
   sample: "sampleComposerDraft",
   "sound-fx": "soundFxComposerDraft",
   tone: "toneComposerDraft",
+  song: "songComposerDraft",
 };
 
 function member(state: unknown, key: string) {

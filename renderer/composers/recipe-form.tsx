@@ -1,19 +1,18 @@
 import { type ReactNode, useMemo } from "react";
 import { GENERATED_AUDIO_LABELS } from "../../shared/generated-audio";
-import { GENERATION_MODES } from "../../shared/kinds/generated-audio-recipes";
 import type { RowsProps } from "./composer-kind";
 import { ComposerNotice } from "./composer-notices";
-import type { ComposedKind } from "./drafts";
-import { FieldContext, SegmentedRow, SelectRow } from "./fields/field-rows";
+import type { PromptedKind } from "./drafts";
+import { FieldContext, ModeRow, SelectRow } from "./fields/field-rows";
 import { isModelListed } from "./model-offer";
 import type { RecipeForm } from "./use-composer";
 
-interface FormProps<K extends ComposedKind> {
+interface FormProps<K extends PromptedKind> {
   form: RecipeForm<K>;
 }
 
 /** The kind's own rows, or what to do while there is no model to show them for. */
-export function ParametersForm<K extends ComposedKind>({ form }: FormProps<K>) {
+export function ParametersForm<K extends PromptedKind>({ form }: FormProps<K>) {
   const { kind, variant, recipe, offer, dispatch } = form;
   const loading = form.models === "loading";
   const wide = variant !== "editor";
@@ -40,16 +39,13 @@ export function ParametersForm<K extends ComposedKind>({ form }: FormProps<K>) {
 }
 
 /** The rows that stand above the prompt in the editor. */
-export function ModeAndModel<K extends ComposedKind>({ form }: FormProps<K>) {
-  const { kind, recipe, dispatch } = form;
+export function ModeAndModel<K extends PromptedKind>({ form }: FormProps<K>) {
+  const { recipe, dispatch } = form;
   return (
     <>
       <Fields form={form} loading={false}>
-        <SegmentedRow
-          label="Mode"
-          name={`${GENERATED_AUDIO_LABELS[kind.projectKind]} generation mode`}
+        <ModeRow
           value={recipe.mode}
-          options={MODE_OPTIONS}
           onChange={(mode) => dispatch({ type: "edit", change: { ...recipe, mode } })}
         />
       </Fields>
@@ -60,9 +56,7 @@ export function ModeAndModel<K extends ComposedKind>({ form }: FormProps<K>) {
   );
 }
 
-const MODE_OPTIONS = GENERATION_MODES.map((id) => ({ id, label: id }));
-
-function Fields<K extends ComposedKind>({
+function Fields<K extends PromptedKind>({
   form: { kind, variant, busy },
   loading,
   children,
@@ -74,7 +68,7 @@ function Fields<K extends ComposedKind>({
   return <FieldContext value={context}>{children}</FieldContext>;
 }
 
-function ModelRow<K extends ComposedKind>({ form }: FormProps<K>) {
+function ModelRow<K extends PromptedKind>({ form }: FormProps<K>) {
   const { kind, recipe, offer, dispatch } = form;
   const options = kind.modelIds
     .filter((id) => isModelListed(id, offer, recipe.modelId))
@@ -98,7 +92,7 @@ function ModelRow<K extends ComposedKind>({ form }: FormProps<K>) {
   );
 }
 
-function NoModel<K extends ComposedKind>({ form }: FormProps<K>) {
+function NoModel<K extends PromptedKind>({ form }: FormProps<K>) {
   const { texts } = form.kind;
   const inEditor = form.variant === "editor";
   const failed = form.models === "failed" && (!inEditor || texts.editorExplainsFailedLoad);

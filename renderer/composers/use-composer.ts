@@ -16,16 +16,16 @@ import type { ComposerKind, Idea } from "./composer-kind";
 import {
   type ComposerEvent,
   type ComposerState,
-  comparisonDraftOf,
   draftOf,
   initialComposerState,
   nextComposerState,
   wholeDraftOf,
 } from "./composer-state";
-import type { ComposedKind, Draft } from "./drafts";
+import type { ComposedKind, Draft, PromptedDraft, PromptedKind } from "./drafts";
 import type { ComposerPresentation } from "./fields/field-looks";
 import { loadModelOffer, type ModelOffer } from "./model-offer";
 import type { ComposerHandoffState, GeneratedAudioPresetSession } from "./navigation-state";
+import { comparisonDraftOf, sessionToCarry } from "./presets/adoption";
 import { useGeneratedAudioPresets } from "./presets/use-generated-audio-presets";
 import { useSubmission } from "./use-submission";
 
@@ -59,7 +59,7 @@ export interface AcceptedGeneration<K extends ComposedKind> {
 }
 
 /** What the rows are drawn from. It knows nothing of the prompt, so typing leaves it the same. */
-export interface RecipeForm<K extends ComposedKind>
+export interface RecipeForm<K extends PromptedKind>
   extends Pick<ComposerState<K>, "recipe" | "offer"> {
   kind: ComposerKind<K>;
   variant: ComposerPresentation;
@@ -69,9 +69,9 @@ export interface RecipeForm<K extends ComposedKind>
   reloadModels(): void;
 }
 
-export type Composer<K extends ComposedKind> = ReturnType<typeof useComposer<K>>;
+export type Composer<K extends PromptedKind> = ReturnType<typeof useComposer<K>>;
 
-export function useComposer<K extends ComposedKind>(
+export function useComposer<K extends PromptedKind>(
   kind: ComposerKind<K>,
   props: ComposerProps<K>,
 ) {
@@ -93,30 +93,27 @@ export function useComposer<K extends ComposedKind>(
   });
 
   const draft = draftOf(kind, recipe, prompt);
-  const comparisonDraft = comparisonDraftOf(state, draft);
+  const comparisonDraft = comparisonDraftOf<K>(state.adoption, draft);
   const presets = useGeneratedAudioPresets({
     projectKind: kind.projectKind,
     currentDraft: draft,
     comparisonDraft,
-    applyDraft: (preset) => fillIn({ type: "draft", draft: preset }, preset.prompt),
+    applyDraft: (preset) =>
+      fillIn({ type: "draft", draft: preset as PromptedDraft<K> }, preset.prompt),
     initialSession: props.initialPresetSession,
   });
 
-  const submission = useSubmission(kind, props.projectId, (accepted) =>
-    props.onAccepted({ ...accepted, presetSession: sessionToCarry() }),
+  const submission = useSubmission(kind.projectKind, props.projectId, (accepted) =>
+    props.onAccepted({
+      ...accepted,
+      presetSession: sessionToCarry(presets, draft, comparisonDraft),
+    }),
   );
-
-  /** The next page won't know what was adopted, so an untouched recipe goes along as "unchanged". */
-  function sessionToCarry() {
-    const { handoff, dirty } = presets;
-    const isAdopted = draft !== null && draft !== comparisonDraft;
-    return handoff && isAdopted && !dirty ? { ...handoff, baseline: draft } : handoff;
-  }
 
   function fillIn(event: ComposerEvent<K>, newPrompt: string) {
     dispatch(event);
     onPromptChange(newPrompt);
-    submission.clearFailure();
+    submission.setFailure(null);
   }
 
   const busy = submission.generating || props.generationActive === true;
@@ -139,7 +136,7 @@ export function useComposer<K extends ComposedKind>(
     applyIdea: (idea: Idea<K>) => fillIn({ type: "idea", idea }, idea.prompt),
     async generate() {
       const whole = wholeDraftOf(recipe, prompt.trim());
-      if (whole) await submission.submit(whole);
+      if (whole) await submission.submit(whole, kind.buildRequest(whole));
     },
   };
 }
@@ -147,7 +144,7 @@ export function useComposer<K extends ComposedKind>(
 /** After a failed load, the offer of the last good one still stands. */
 const MODELS_RETRY_MS = 2000;
 
-function useModels<K extends ComposedKind>(
+function useModels<K extends PromptedKind>(
   kind: ComposerKind<K>,
   cloudGenerationEnabled: boolean,
   onLoaded: (offer: ModelOffer) => void,

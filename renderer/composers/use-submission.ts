@@ -1,9 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 import { describeFailure } from "../api/api-client";
-import { generatedAudioProjectApi } from "../api/project-api";
+import { type GenerationRequests, generatedAudioProjectApi } from "../api/project-api";
 import type { ProjectView } from "../api/project-views";
 import { useDiskSpace } from "../page-kit/disk-space";
-import type { ComposerKind } from "./composer-kind";
 import type { ComposedKind, Draft } from "./drafts";
 import { useLatest } from "./use-latest";
 
@@ -18,7 +17,7 @@ interface Accepted<K extends ComposedKind> {
  * check only the last counts, and after a failure the host may have accepted all the same.
  */
 export function useSubmission<K extends ComposedKind>(
-  kind: ComposerKind<K>,
+  kind: K,
   projectId: string | undefined,
   onAccepted: (accepted: Accepted<K>) => unknown,
 ) {
@@ -31,11 +30,10 @@ export function useSubmission<K extends ComposedKind>(
   const posting = useRef(false);
 
   // Leaving overtakes what is under way, so that its answer moves nobody to another page.
-  useEffect(() => () => void lastSubmission.current++, []);
+  useEffect(() => () => void lastSubmission.current++, [projectId]);
 
-  async function post(draft: Draft<K>) {
-    const api = generatedAudioProjectApi(kind.projectKind);
-    const request = kind.buildRequest(draft);
+  async function post(draft: Draft<K>, request: GenerationRequests[K]) {
+    const api = generatedAudioProjectApi(kind);
     try {
       const accepted = await (projectId === undefined
         ? api.createProject(request)
@@ -49,7 +47,7 @@ export function useSubmission<K extends ComposedKind>(
     }
   }
 
-  async function submit(draft: Draft<K>) {
+  async function submit(draft: Draft<K>, request: GenerationRequests[K]) {
     if (posting.current) return;
     const submission = ++lastSubmission.current;
     const isCurrent = () => submission === lastSubmission.current;
@@ -57,7 +55,7 @@ export function useSubmission<K extends ComposedKind>(
     posting.current = true;
     setGenerating(true);
     try {
-      const accepted = await post(draft);
+      const accepted = await post(draft, request);
       if (accepted && isCurrent()) await report.current(accepted);
     } finally {
       posting.current = false;
@@ -65,5 +63,5 @@ export function useSubmission<K extends ComposedKind>(
     }
   }
 
-  return { generating, failure, submit, clearFailure: () => setFailure(null) };
+  return { generating, failure, submit, setFailure };
 }

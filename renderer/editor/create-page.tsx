@@ -50,6 +50,7 @@ export function GeneratedAudioCreatePage({ projectKind: kind }: { projectKind: C
 const PROMPT_TARGETS: Record<ComposedKind, string> = {
   sample: "a musical sample",
   "sound-fx": "a sound effect",
+  song: "a song",
   tone: `a ${toneTypeDefinition(defaultToneType()).label.toLowerCase()}`,
 };
 

@@ -1,5 +1,5 @@
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
-import { hasComposer, withComposer } from "../composers/composer-loaders";
+import { withComposer } from "../composers/composer-loaders";
 import type { ComposedKind } from "../composers/drafts";
 import { cachedModuleLoad, type ModuleLoader, preload } from "../page-kit/lazy-component";
 import { loadGeneratedAudioVariationEditor } from "./trim/variation-editor-loader";
@@ -14,10 +14,11 @@ export const EDITOR_LOADERS = {
   sample: withComposer("sample", loadEditorModule),
   "sound-fx": withComposer("sound-fx", loadEditorModule),
   tone: withComposer("tone", loadEditorModule),
+  song: withComposer("song", loadEditorModule),
 };
 
 export function preloadGeneratedAudioEditor(kind: GeneratedAudioProjectKind) {
-  if (hasComposer(kind)) preload(EDITOR_LOADERS[kind]);
+  preload(EDITOR_LOADERS[kind]);
 }
 
 /** For a page that leads to the kind's editor. Returns the function that calls the load off. */

@@ -3,8 +3,6 @@ import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "reac
 import { Link } from "react-router";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import { generatedAudioCreatePath } from "../api/generated-audio-owner";
-import { hasComposer } from "../composers/composer-loaders";
-import type { ComposedKind } from "../composers/drafts";
 import { LazyComposer, useOpenAcceptedTake } from "../composers/lazy-composer";
 import { loadCreateModule } from "../editor/create-page-loader";
 import { scheduleEditorPreload } from "../editor/editor-loaders";
@@ -17,26 +15,22 @@ export interface LibraryHeroHandle {
   reusePrompt(prompt: string): void;
 }
 
-interface HeroProps<Kind> {
-  kind: Kind;
+interface HeroProps {
+  kind: GeneratedAudioProjectKind;
   ref?: Ref<LibraryHeroHandle>;
 }
 
 /** The top of a kind's library page. */
-export function LibraryHero({ kind, ref }: HeroProps<GeneratedAudioProjectKind>) {
+export function LibraryHero({ kind, ref }: HeroProps) {
   return (
     <HeroPanel>
-      {hasComposer(kind) ? (
-        <HeroComposer kind={kind} ref={ref} />
-      ) : (
-        <AreaHeading area={GENERATED_AREAS[kind]} />
-      )}
+      <HeroComposer kind={kind} ref={ref} />
     </HeroPanel>
   );
 }
 
 /** The prompt lives here, so that typing never draws the list. */
-function HeroComposer({ kind, ref }: HeroProps<ComposedKind>) {
+function HeroComposer({ kind, ref }: HeroProps) {
   const [prompt, setPrompt] = useState("");
   const promptField = useRef<HTMLTextAreaElement>(null);
   useEffect(() => scheduleEditorPreload(kind), [kind]);

@@ -6,6 +6,8 @@ import { cn } from "./class-names";
 export function Slider({
   className,
   "aria-label": label,
+  "aria-description": description,
+  "aria-valuetext": valueText,
   ...props
 }: ComponentProps<typeof Primitive.Root>) {
   return (
@@ -19,6 +21,8 @@ export function Slider({
       </Primitive.Track>
       <Primitive.Thumb
         aria-label={label}
+        aria-description={description}
+        aria-valuetext={valueText}
         className="block size-3 rounded-pill bg-foreground transition-[scale] hover:scale-125"
       />
     </Primitive.Root>

@@ -27,6 +27,7 @@ import { KIT_SCENES } from "./scenes/kit";
 import { LIBRARY_SCENES } from "./scenes/library";
 import { SETTINGS_SCENES } from "./scenes/settings";
 import { SETUP_SCENES } from "./scenes/setup";
+import { SONG_SCENES } from "./scenes/songs";
 import { TITLEBAR_SCENES } from "./scenes/titlebar";
 
 const SCENES: Scene[] = [
@@ -37,6 +38,7 @@ const SCENES: Scene[] = [
   ...COMPOSER_SCENES,
   ...EDITOR_SCENES,
   ...HOME_SCENES,
+  ...SONG_SCENES,
   ...TITLEBAR_SCENES,
   ...EXPORT_SCENES,
   ...KIT_SCENES,

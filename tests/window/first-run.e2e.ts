@@ -34,7 +34,7 @@ it("leads from a fresh profile to a window of one's own, by keyboard alone", asy
   await page.getByRole("alert").filter({ hasText: "Hugging Face" }).waitFor();
   hub.fault = {};
   await press(button("Retry setup"));
-  await page.waitForURL("**/samples");
+  await page.waitForURL("**/songs");
 
   await press(page.getByRole("link", { name: "Settings" }));
   await heading("Settings");

@@ -26,7 +26,7 @@ it("leads back to setup after a kill in mid-download, and finishes it", async ()
   hub.fault = {};
   await app.start();
   await startSetup(app.mainWindow);
-  await app.mainWindow.waitForURL("**/samples");
+  await app.mainWindow.waitForURL("**/songs");
 });
 
 it("keeps a switch in its place while the host is away, and has its settings back after", async () => {

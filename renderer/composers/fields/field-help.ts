@@ -5,7 +5,7 @@ type HelpTexts = Record<string, string>;
 export function fieldHelpText(projectKind: GeneratedAudioProjectKind, label: string) {
   const key = label === "Tempo (BPM)" ? "Tempo" : label;
   return (
-    KIND_HELP[projectKind]?.[key] ??
+    KIND_HELP[projectKind][key] ??
     SHARED_HELP[key] ??
     `Use ${label} to refine this generation. Keep it focused and consistent with the other parameters.`
   );
@@ -48,7 +48,7 @@ const KEY_AND_TEMPO_HELP: HelpTexts = {
     "Set the speed in beats per minute, from 40 to 240. Around 80 feels relaxed, 120 steady, and above 140 driving.",
 };
 
-const KIND_HELP: Partial<Record<GeneratedAudioProjectKind, HelpTexts>> = {
+const KIND_HELP: Record<GeneratedAudioProjectKind, HelpTexts> = {
   sample: {
     Prompt:
       "Describe what you want to hear: the instruments, how they are played, and the character of the sound. Tempo, key and length have fields of their own.",
@@ -70,6 +70,20 @@ const KIND_HELP: Partial<Record<GeneratedAudioProjectKind, HelpTexts>> = {
       "Choose One-shot for a single event with a natural tail, or Loop for an ambience or a texture that repeats without a seam.",
     Duration:
       "Set the length in whole seconds. A few suit a hit or a click; an ambience needs more to repeat unnoticed.",
+  },
+  song: {
+    "Audio input":
+      "Let the song follow a sound of your own: an audio file or one of your samples, at least 3 seconds long. Only its first 380 seconds are used.",
+    Strength:
+      "How closely the song follows your audio. 5% adds a light flavor, 50% blends it with your prompt, 95% stays close to it.",
+    Title:
+      "Name the Song yourself, or leave it blank so installed Qwen assistance can propose a title.",
+    Direction:
+      "Describe the song in your own words: who plays, how it moves, where it ends up. A few words are expanded for you, and twelve or more are used as you wrote them.",
+    Duration: "Set the length in whole seconds, from 120 to 380.",
+    Length: "Choose how long the song runs, from two to six minutes.",
+    Format: "Say who is playing, such as Band, Solo, Duo or Orchestra.",
+    ...KEY_AND_TEMPO_HELP,
   },
   tone: {
     Model:

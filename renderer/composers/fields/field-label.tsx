@@ -1,11 +1,13 @@
 import {
   AudioLines,
+  Blend,
   Bookmark,
   Box,
   Brush,
   CassetteTape,
   Dices,
   Disc3,
+  FileAudio,
   Gauge,
   GitBranch,
   Guitar,
@@ -22,6 +24,7 @@ import {
   Shapes,
   Smile,
   Timer,
+  Type,
   Users,
   WandSparkles,
 } from "lucide-react";
@@ -58,6 +61,12 @@ const FIELD_ICONS = {
   Medium: CassetteTape,
   Effects: WandSparkles,
   Seed: Dices,
+  "Audio input": FileAudio,
+  Strength: Blend,
+  Title: Type,
+  Direction: MessageSquareText,
+  Length: Timer,
+  "Tempo (BPM)": Gauge,
 } satisfies Record<string, LucideIcon>;
 
 export type FieldLabel = keyof typeof FIELD_ICONS;

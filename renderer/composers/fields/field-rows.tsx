@@ -1,5 +1,12 @@
 import { type ComponentProps, createContext, type ReactNode, useContext } from "react";
-import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
+import {
+  GENERATED_AUDIO_LABELS,
+  type GeneratedAudioProjectKind,
+} from "../../../shared/generated-audio";
+import {
+  GENERATION_MODES,
+  type GenerationMode,
+} from "../../../shared/kinds/generated-audio-recipes";
 import { cn } from "../../ui/class-names";
 import { Skeleton } from "../../ui/skeleton";
 import { ComposerNumberInput } from "./composer-number-input";
@@ -85,14 +92,32 @@ export function SegmentedRow<Id extends string>({ label, name, ...choice }: Choi
   );
 }
 
+const MODE_OPTIONS = GENERATION_MODES.map((id) => ({ id, label: id }));
+
+export function ModeRow(props: Omit<RowProps<GenerationMode>, "label">) {
+  const { projectKind } = useContext(FieldContext);
+  const name = `${GENERATED_AUDIO_LABELS[projectKind]} generation mode`;
+  return <SegmentedRow label="Mode" name={name} options={MODE_OPTIONS} {...props} />;
+}
+
+interface SelectRowProps<Id extends string> extends Omit<ChoiceRowProps<Id>, "value"> {
+  value: Id | null;
+  whenEmpty?: string;
+  /** These two are for the editor only. */
+  description?: string;
+  action?: ReactNode;
+}
+
 export function SelectRow<Id extends string>({
   label,
   name = label,
   value,
   options,
   whenEmpty,
+  description,
+  action,
   onChange,
-}: Omit<ChoiceRowProps<Id>, "value"> & { value: Id | null; whenEmpty?: string }) {
+}: SelectRowProps<Id>) {
   const { variant, disabled } = useContext(FieldContext);
   const shared = { value: value ?? "", disabled: disabled || options.length === 0 };
 
@@ -104,13 +129,17 @@ export function SelectRow<Id extends string>({
   return (
     <FieldRow label={label}>
       {variant === "editor" ? (
-        <ModelSelect
-          {...shared}
-          label={name}
-          caption={label === "Model" ? undefined : label}
-          options={options}
-          onChange={choose}
-        />
+        <WithSuffix suffix={null} action={action}>
+          <ModelSelect
+            {...shared}
+            label={name}
+            caption={label === "Model" ? undefined : label}
+            options={options}
+            description={description}
+            onChange={choose}
+            className={action ? "pr-9" : undefined}
+          />
+        </WithSuffix>
       ) : (
         <NativeSelect
           {...shared}
@@ -164,12 +193,25 @@ interface TextRowProps extends RowProps<string> {
   rows?: number;
   /** For a single line only. */
   input?: ComponentProps<"input">;
+  unit?: string;
+  /** A small button inside the field, at its right edge. */
+  action?: ReactNode;
 }
 
-export function TextRow({ label, value, hint = "Optional", rows, input, onChange }: TextRowProps) {
+export function TextRow({
+  label,
+  value,
+  hint = "Optional",
+  rows,
+  input,
+  unit,
+  action,
+  onChange,
+}: TextRowProps) {
   const { variant, disabled } = useContext(FieldContext);
   // An icon is all the label that an editor row has, so a filled field keeps saying what it is.
-  const namesItself = variant === "editor" && value !== "";
+  const suffix = unit ?? (variant === "editor" && value !== "" ? label : null);
+  const insetRem = (suffix ? suffix.length * 0.42 + 1 : 0) + (action ? 1.75 : 0);
   const field = {
     "aria-label": label,
     value,
@@ -181,18 +223,26 @@ export function TextRow({ label, value, hint = "Optional", rows, input, onChange
       rows ? "field-sizing-content h-auto max-h-32 min-h-14 resize-none py-[7px]" : "truncate",
       input?.type === "number" && WITHOUT_SPIN_BUTTONS_CLASSES,
     ),
-    style: namesItself ? { paddingRight: `calc(${label.length * 0.42}rem + 1rem)` } : undefined,
+    style: insetRem > 0 ? { paddingRight: `${insetRem}rem` } : undefined,
   };
   return (
     <FieldRow label={label}>
-      <WithSuffix suffix={namesItself ? label : null}>
+      <WithSuffix suffix={suffix} action={action}>
         {rows ? <textarea rows={rows} {...field} /> : <input {...input} {...field} />}
       </WithSuffix>
     </FieldRow>
   );
 }
 
-function WithSuffix({ suffix, children }: { suffix: string | null; children: ReactNode }) {
+function WithSuffix({
+  suffix,
+  action,
+  children,
+}: {
+  suffix: string | null;
+  action?: ReactNode;
+  children: ReactNode;
+}) {
   const { variant, disabled } = useContext(FieldContext);
   return (
     <div className="relative">
@@ -200,7 +250,8 @@ function WithSuffix({ suffix, children }: { suffix: string | null; children: Rea
       <span
         aria-hidden
         className={cn(
-          "pointer-events-none absolute top-0 right-2.5 text-xs",
+          "pointer-events-none absolute top-0 text-xs",
+          action ? "right-9" : "right-2.5",
           variant === "editor" ? "leading-9" : "leading-8",
           variant === "hero" ? "text-(color:--hero-field-foreground)/70" : "text-muted-foreground",
           disabled && "opacity-50",
@@ -208,6 +259,7 @@ function WithSuffix({ suffix, children }: { suffix: string | null; children: Rea
       >
         {suffix}
       </span>
+      {action && <div className="absolute top-1 right-1">{action}</div>}
     </div>
   );
 }

@@ -13,6 +13,8 @@ interface ModelSelectProps {
   value: string;
   options: readonly Choice<string>[];
   disabled?: boolean;
+  description?: string;
+  className?: string;
   onChange(id: string): void;
 }
 
@@ -23,6 +25,8 @@ export function ModelSelect({
   value,
   options,
   disabled,
+  description,
+  className,
   onChange,
 }: ModelSelectProps) {
   const chosen = options.find(({ id }) => id === value);
@@ -33,7 +37,11 @@ export function ModelSelect({
         size="editor"
         aria-label={label}
         data-caption={chosen && caption}
-        className="w-full font-[family-name:inherit] tracking-normal after:ml-auto after:font-normal after:text-muted-foreground after:text-xs data-caption:after:content-[attr(data-caption)] [&>svg]:order-last"
+        aria-description={description}
+        className={cn(
+          "w-full font-[family-name:inherit] tracking-normal after:ml-auto after:font-normal after:text-muted-foreground after:text-xs data-caption:after:content-[attr(data-caption)] [&>svg]:order-last",
+          className,
+        )}
       >
         <SelectValue placeholder={`Choose ${label.toLowerCase()}`}>{chosen?.label}</SelectValue>
       </SelectTrigger>

@@ -1,17 +1,17 @@
 import type { GeneratedAudioPreset } from "../../../shared/kinds/generated-audio-presets";
 import { apiDelete, apiGet, apiPost, apiPut } from "../../api/api-client";
 import { generatedAudioApiPath } from "../../api/generated-audio-owner";
-import type { ComposedKind, Draft } from "../drafts";
+import type { ComposedKind, PresetDraft } from "../drafts";
 
-export type Preset<K extends ComposedKind = ComposedKind> = GeneratedAudioPreset<Draft<K>>;
+export type Preset<K extends ComposedKind = ComposedKind> = GeneratedAudioPreset<PresetDraft<K>>;
 
 export function generatedAudioPresetApi<K extends ComposedKind>(kind: K) {
   const path = (...segments: string[]) => generatedAudioApiPath(kind, "presets", ...segments);
   type Answer = { preset: Preset<K> };
   return {
     list: () => apiGet<{ presets: Preset<K>[] }>(path()),
-    create: (name: string, draft: Draft<K>) => apiPost<Answer>(path(), { name, draft }),
-    update: (presetId: string, draft: Draft<K>) => apiPut<Answer>(path(presetId), { draft }),
+    create: (name: string, draft: PresetDraft<K>) => apiPost<Answer>(path(), { name, draft }),
+    update: (presetId: string, draft: PresetDraft<K>) => apiPut<Answer>(path(presetId), { draft }),
     delete: (presetId: string) => apiDelete(path(presetId)),
   };
 }

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from "react";
 import { describeFailure } from "../../api/api-client";
 import { reuseIfDeepEqual } from "../../api/structural-reuse";
 import { usePresetLeaveGuard } from "../../page-kit/preset-guard";
-import { type ComposedKind, type Draft, presetDraftsEqual } from "../drafts";
+import { type ComposedKind, type PresetDraft, presetDraftsEqual } from "../drafts";
 import type { GeneratedAudioPresetSession } from "../navigation-state";
 import { useLatest } from "../use-latest";
 import { generatedAudioPresetApi, type Preset, sortPresets } from "./preset-client";
@@ -11,10 +11,10 @@ interface PresetOptions<K extends ComposedKind> {
   /** Stays the same for the hook's life. */
   projectKind: K;
   /** What saving sends. Null while the form is incomplete. */
-  currentDraft: Draft<K> | null;
+  currentDraft: PresetDraft<K> | null;
   /** What is held against the preset to tell whether it has changed. */
-  comparisonDraft?: Draft<K> | null;
-  applyDraft(draft: Draft<K>): void;
+  comparisonDraft?: PresetDraft<K> | null;
+  applyDraft(draft: PresetDraft<K>): void;
   initialSession?: GeneratedAudioPresetSession<K>;
 }
 
@@ -120,7 +120,7 @@ function presetActions<K extends ComposedKind>(
     throw new Error(message);
   }
 
-  async function save(sent: Draft<K>, request: Promise<{ preset: Preset<K> }>) {
+  async function save(sent: PresetDraft<K>, request: Promise<{ preset: Preset<K> }>) {
     set({ saving: true, error: null });
     try {
       const { preset } = await request;

@@ -3,7 +3,7 @@ import {
   SOUND_FX_ADVANCED_FIELDS,
 } from "../../../shared/kinds/generated-audio-presets";
 import type { VariationView } from "../../api/project-views";
-import type { ComposedKind, Draft } from "../drafts";
+import type { Draft, PromptedKind } from "../drafts";
 import { emptyAdvanced } from "../kinds/advanced-fields";
 
 export const MEDIUM = "stable-audio-3-medium";
@@ -21,7 +21,7 @@ const MUSIC = {
   advanced: emptyAdvanced(MUSIC_ADVANCED_FIELDS),
 } as const;
 
-export const DRAFTS: { [K in ComposedKind]: Draft<K> } = {
+export const DRAFTS: { [K in PromptedKind]: Draft<K> } = {
   sample: { ...MUSIC, type: "music", playbackIntent: "loop" },
   "sound-fx": {
     ...COMMON,

@@ -11,6 +11,7 @@ import type { ComposedKind } from "../drafts";
 import { SampleComposer } from "../kinds/sample-composer";
 import { SoundFxComposer } from "../kinds/sound-fx-composer";
 import { ToneComposer } from "../kinds/tone-composer";
+import { PresentedSongComposer } from "../songs/song-composers";
 import type { ComposerProps } from "../use-composer";
 import { MEDIUM } from "./drafts";
 
@@ -107,4 +108,5 @@ const COMPOSERS: { [K in ComposedKind]: ComponentType<ComposerProps<K>> } = {
   sample: SampleComposer,
   "sound-fx": SoundFxComposer,
   tone: ToneComposer,
+  song: PresentedSongComposer,
 };

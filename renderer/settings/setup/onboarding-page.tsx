@@ -93,9 +93,7 @@ export function OnboardingPage() {
 }
 
 function firstPage({ phase, plan }: OnboardingStatus) {
-  if (phase !== "complete") return "/";
-  // Songs have no page yet, and nobody's first page should be an empty one.
-  return plan.destination === "/songs" ? "/samples" : plan.destination;
+  return phase === "complete" ? plan.destination : "/";
 }
 
 /** The button that led to a step is gone with the step before it. */

@@ -58,7 +58,7 @@ export const COMPOSER_SCENES: Scene[] = [
   },
 ];
 
-async function showIdea(app: Application, path: string) {
+export async function showIdea(app: Application, path: string) {
   const page = await visit(app, path);
   await page.getByText("Ready").waitFor();
   await page.locator("span:text-is('Try') + button").click();
@@ -73,7 +73,7 @@ async function saveAs(page: Page, name: string) {
   await page.getByRole("dialog").waitFor({ state: "detached" });
 }
 
-async function choose(page: Page, name: string, option: string) {
+export async function choose(page: Page, name: string, option: string) {
   await page.getByRole("combobox", { name }).click();
   await page.getByRole("option", { name: option }).click();
 }

@@ -1,0 +1,205 @@
+import { screen, waitFor } from "@testing-library/react";
+import { describe, expect, it, vi } from "vitest";
+import { MUSICAL_KEY_OPTIONS } from "../../../shared/kinds/model-parameters";
+import type { SongPresetDraft } from "../../../shared/kinds/song-recipes";
+import type { SongOptionsView } from "../../../shared/kinds/song-views";
+import type { VariationView } from "../../api/project-views";
+import { field, generateButton, installed, openComposer } from "../testing/open-composer";
+import type { ComposerProps } from "../use-composer";
+import {
+  DEFAULT_SIMPLE_SONG_FORM,
+  parseSongComposerDraft,
+  type SongComposerDraft,
+} from "./song-draft";
+import { EMPTY_SONG_FORM, presetDraftFromForm } from "./song-form";
+
+const choices = (...labels: string[]) =>
+  labels.map((label) => ({ id: label.toLowerCase(), label }));
+const genre = (label: string, subgenre: string, styleId: string, fast: number) => ({
+  ...{ id: label.toLowerCase(), label, styleIds: [styleId] },
+  subgenres: choices(subgenre).map((choice) => ({ ...choice, styleIds: [styleId] })),
+  tempoBpm: { slow: 70, medium: 100, fast, "very-fast": 160 },
+});
+const OPTIONS: SongOptionsView = {
+  catalogVersion: "v1",
+  genres: [genre("Rock", "Grunge", "live", 130), genre("Funk", "Boogie", "club", 120)],
+  styles: choices("Live", "Club"),
+  moods: choices("Raw", "Dark"),
+  tempos: [
+    { id: "surprise", label: "Surprise Me" },
+    { id: "fast", label: "Fast" },
+  ],
+  musicalKeys: MUSICAL_KEY_OPTIONS,
+  lengths: [
+    { id: "short", label: "Short", seconds: 180 },
+    { id: "medium", label: "Medium", seconds: 240 },
+  ],
+};
+const INPUT = { audioInputId: "hum", displayName: "hum.wav", durationSeconds: 65.4, strength: 0.7 };
+const DRAFT: SongComposerDraft = {
+  ...{ mode: "simple", modelId: "stable-audio-3-medium", prompt: "", title: "" },
+  ...{ ...DEFAULT_SIMPLE_SONG_FORM, advanced: {}, fills: {}, audioInput: INPUT },
+};
+const GEMINI = { "GET /api/settings/cloud-generation": { geminiConfigured: true } };
+
+async function open(props: Partial<ComposerProps<"song">> = {}, answers = {}) {
+  const opened = await openComposer("song", props, {
+    "GET /api/songs/options": OPTIONS,
+    ...answers,
+  });
+  await waitFor(() => expect(screen.queryByText("Loading song options…")).toBeNull());
+  return opened;
+}
+
+const shown = (name: string) => screen.getByRole("combobox", { name }).firstChild?.textContent;
+
+describe("the full composer", () => {
+  it("keeps only choices that go together, and sends no title that wasn't typed", async () => {
+    const { choose, user, generate } = await open();
+    await choose("Genre", "Rock");
+    await choose("Subgenre", "Grunge");
+    await choose("Style", "Live");
+    await user.click(screen.getByRole("combobox", { name: "Genre" }));
+    await user.keyboard("un{ArrowDown}{Enter}");
+    await choose("Tempo", "Fast · 120 BPM");
+    expect(await generate()).toEqual({
+      ...{
+        mode: "simple",
+        modelId: "stable-audio-3-medium",
+        prompt: "",
+        genreId: "funk",
+        tempo: "fast",
+      },
+      ...{ subgenreId: "surprise", styleId: "surprise", moodId: "surprise" },
+      ...{ musicalKey: "surprise", length: "medium" },
+    });
+  });
+
+  it("carries simple choices into the advanced fields, but not over what was typed", async () => {
+    const { choose, press, fill, generate } = await open();
+    await press("advanced");
+    await fill("Mood", "wistful");
+    await press("simple");
+    await choose("Genre", "Rock");
+    await choose("Mood", "Dark");
+    await choose("Tempo", "Fast · 130 BPM");
+    await press("advanced");
+    await press("Let Qwen fill Effects");
+    await press("Let Qwen fill Seed");
+    await fill("Seed", "-5");
+    await choose("Key", "F♯ minor");
+    expect(field("Seed").value).toBe("0");
+    expect(await generate()).toEqual({
+      ...{
+        mode: "advanced",
+        modelId: "stable-audio-3-medium",
+        prompt: "",
+        genre: "Rock",
+        mood: "wistful",
+      },
+      ...{ musicalKey: "F♯ minor", tempoBpm: 130, seed: 0, durationSeconds: 240 },
+      qwenFill: { effects: true, seed: false },
+    });
+  });
+
+  it("takes on a prepared recipe once, and doesn't count that as a change of the preset", async () => {
+    const baseline = presetDraftFromForm(OPTIONS, EMPTY_SONG_FORM, "") as SongPresetDraft;
+    const initialPresetSession = {
+      projectKind: "song",
+      presetId: "p",
+      presetName: "Any",
+      baseline,
+    } as const;
+    const take = {
+      ...{ id: "take", generationJobId: "job", status: "queued", preparationStatus: "running" },
+      ...{ originalPrompt: "Fuller words", audioInput: { ...INPUT, id: "hum" } },
+      songRecipe: {
+        mode: "simple",
+        genre: "Rock",
+        subgenre: "Grunge",
+        musicalKey: "A minor",
+        durationSeconds: 180,
+      },
+    } as unknown as VariationView<"song">;
+    const { setProps, fill } = await open({
+      projectId: "song",
+      resolvedVariation: take,
+      initialPresetSession,
+    });
+    expect(field("Direction").value).toBe("");
+
+    setProps({ resolvedVariation: { ...take, preparationStatus: "completed" } });
+    expect(["Subgenre", "Key", "Length"].map(shown)).toEqual(["Grunge", "A minor", "Short · 180s"]);
+    expect(screen.getByRole("button", { name: "Replace audio input" }).textContent).toBe(
+      "hum.wav1:05",
+    );
+    expect(screen.queryByTitle("Unsaved changes")).toBeNull();
+
+    await fill("Direction", "Mine");
+    setProps({ resolvedVariation: { ...take, preparationStatus: "completed" } });
+    expect(field("Direction").value).toBe("Mine");
+    screen.getByTitle("Unsaved changes");
+  });
+
+  it("applies a preset, unless it is of another catalogue", async () => {
+    const draft = presetDraftFromForm(OPTIONS, { ...EMPTY_SONG_FORM, genre: "Funk" }, "slap");
+    const presets = [
+      { id: "1", name: "New", draft },
+      { id: "2", name: "Old", draft: { ...draft, catalogVersion: "v0" } },
+    ];
+    const { choose } = await open({}, { "GET /api/songs/presets": { presets } });
+    await choose("Saved preset", "Old");
+    await screen.findByText("This preset uses song options that are no longer available.");
+    await choose("Saved preset", "New");
+    expect([shown("Genre"), field("Direction").value]).toEqual(["Funk", "slap"]);
+  });
+
+  it("gives Lyria no audio input, and no length", async () => {
+    const { choose, press, host, generate } = await open(
+      { initialDraft: DRAFT, cloudGenerationEnabled: true },
+      { ...GEMINI, "DELETE /api/songs/audio-inputs/hum": {} },
+    );
+    expect(await generate()).toMatchObject({ audioInputId: "hum", audioInputStrength: 0.7 });
+    await choose("Model", "Lyria 3.5 (Cloud)");
+    screen.getByText("Remove the audio input before choosing Lyria.");
+    await press("Clear audio input");
+    await choose("Model", "Lyria 3.5 (Cloud)");
+    expect(Object.keys((await generate()) ?? {}).join()).not.toMatch(/length|audioInput/);
+    expect(host.sentTo("DELETE /api/songs/audio-inputs/hum")).toHaveLength(1);
+  });
+
+  it.each([
+    ["Error: SongAudioInputError: It is too big", "It is too big Keeping hum.wav."],
+    ["ENOENT: /home/me/secret", "That audio file could not be used. Keeping hum.wav."],
+  ])("keeps its input when choosing another fails with %j", async (failure, text) => {
+    const { press } = await open({ initialDraft: DRAFT });
+    vi.stubGlobal("electronAPI", {
+      ...window.electronAPI,
+      selectSongAudioInput: () => Promise.reject(new Error(failure)),
+    });
+    await press("Choose an audio file");
+    await screen.findByText(text);
+  });
+});
+
+describe("the quick composer", () => {
+  it("needs words, and hands on what it sent", async () => {
+    const { choose, fill, generate, onAccepted } = await open({ presentation: "hero" });
+    expect(generateButton().disabled).toBe(true);
+    await fill("Describe the song direction", " rain ");
+    await choose("Mood", "Dark");
+    expect(await generate()).toMatchObject({ prompt: "rain", moodId: "dark", genreId: "surprise" });
+    expect(parseSongComposerDraft(onAccepted.mock.lastCall?.[0].draft)).toMatchObject({
+      mood: "Dark",
+    });
+  });
+
+  it("turns to Lyria when that is all there is", async () => {
+    await open(
+      { presentation: "hero", cloudGenerationEnabled: true },
+      { ...GEMINI, "GET /api/models": installed() },
+    );
+    screen.getByRole("combobox", { name: "Vocals" });
+    expect(screen.queryByRole("combobox", { name: "Length" })).toBeNull();
+  });
+});

@@ -1,0 +1,230 @@
+import { clamp } from "../../../shared/clamp";
+import {
+  MAX_SEED,
+  MAX_TEMPO_BPM,
+  MIN_TEMPO_BPM,
+} from "../../../shared/kinds/generated-audio-recipes";
+import {
+  FIXED_SONG_MODEL,
+  isSongModelId,
+  type SongModelId,
+} from "../../../shared/kinds/song-models";
+import {
+  byRecipeField,
+  DEFAULT_SONG_SECONDS,
+  MAX_SONG_SECONDS,
+  MIN_SONG_SECONDS,
+  SONG_RECIPE_FIELDS,
+  type SongPresetDraft,
+  type SongRecipeField,
+  SURPRISE,
+} from "../../../shared/kinds/song-recipes";
+import type { SongOptionsView } from "../../../shared/kinds/song-views";
+import {
+  isLyriaModelId,
+  LYRIA_SONG_MODEL_ID,
+  type LyriaGenerationSettings,
+} from "../../../shared/lyria";
+import type { VariationView } from "../../api/project-views";
+import { advancedFromRecipe } from "../kinds/advanced-fields";
+import {
+  choiceIds,
+  choiceLabels,
+  labelled,
+  offeredLabel,
+  withOfferedChoices,
+} from "./song-choices";
+import {
+  DEFAULT_SIMPLE_SONG_FORM,
+  lyriaSettingsOf,
+  type SongComposerDraft,
+  SURPRISE_LABEL,
+} from "./song-draft";
+
+/** The full composer's fields, but for its direction and its audio input. The rules are pure. */
+export interface SongForm
+  extends Omit<
+      SongComposerDraft,
+      "prompt" | "audioInput" | "modelId" | keyof LyriaGenerationSettings
+    >,
+    LyriaGenerationSettings {
+  /** Null while nobody has chosen one: the best on offer stands in. */
+  modelId: SongModelId | null;
+  advanced: Record<SongRecipeField, string>;
+  /** The advanced fields that are the user's own, and that no simple choice overwrites. */
+  authored: readonly SongRecipeField[];
+}
+
+export const EMPTY_SONG_FORM: SongForm = {
+  mode: "simple",
+  modelId: null,
+  title: "",
+  ...DEFAULT_SIMPLE_SONG_FORM,
+  ...lyriaSettingsOf(),
+  advanced: { ...byRecipeField(() => ""), duration: `${DEFAULT_SONG_SECONDS}` },
+  authored: [],
+  fills: {},
+};
+
+export const SONG_ADVANCED_NUMBER_BOUNDS = {
+  duration: { min: MIN_SONG_SECONDS, max: MAX_SONG_SECONDS },
+  tempo: { min: MIN_TEMPO_BPM, max: MAX_TEMPO_BPM },
+  seed: { min: 0, max: MAX_SEED },
+};
+export type SongNumberField = keyof typeof SONG_ADVANCED_NUMBER_BOUNDS;
+
+/** A whole number within the field's bounds, or null for a text that is no number. */
+export function clampSongAdvancedNumber(field: SongNumberField, text = "") {
+  const { min, max } = SONG_ADVANCED_NUMBER_BOUNDS[field];
+  const number = Number(text);
+  return text.trim() !== "" && Number.isFinite(number) ? clamp(Math.round(number), min, max) : null;
+}
+
+export function formFromDraft({
+  prompt: _prompt,
+  audioInput: _input,
+  ...draft
+}: SongComposerDraft): SongForm {
+  return {
+    ...draft,
+    ...lyriaSettingsOf(draft),
+    advanced: { ...EMPTY_SONG_FORM.advanced, ...draft.advanced },
+    authored: draft.mode === "advanced" ? SONG_RECIPE_FIELDS : [],
+  };
+}
+
+/** A value of the user's own turns the field's fill off. */
+export function withAdvancedText(form: SongForm, field: SongRecipeField, text: string): SongForm {
+  return {
+    ...form,
+    advanced: { ...form.advanced, [field]: text },
+    authored: [...new Set([...form.authored, field])],
+    fills: withoutFill(form.fills, field, text),
+  };
+}
+
+export function withTitle(form: SongForm, title: string): SongForm {
+  return { ...form, title, fills: withoutFill(form.fills, "title", title) };
+}
+
+/** Makes the song about as long as the sound that it is to follow. */
+export function withLengthOf(
+  form: SongForm,
+  seconds: number,
+  options: SongOptionsView | undefined,
+) {
+  const distance = (length: { seconds: number }) => Math.abs(length.seconds - seconds);
+  const [nearest] =
+    options?.lengths.toSorted((one, other) => distance(one) - distance(other)) ?? [];
+  const duration = `${clampSongAdvancedNumber("duration", `${seconds}`)}`;
+  return { ...withAdvancedText(form, "duration", duration), length: nearest?.label ?? form.length };
+}
+
+/** The advanced fields with what the simple choices say, except where they are the user's own. */
+export function advancedSongValuesFromSimple(
+  options: SongOptionsView,
+  form: SongForm,
+  authored = form.authored,
+) {
+  const text = (label: string) => (label === SURPRISE_LABEL ? "" : label);
+  const tempoId = labelled(options.tempos, form.tempo)?.id ?? SURPRISE;
+  const anchors = labelled(options.genres, form.genre)?.tempoBpm;
+  const derived: Partial<SongForm["advanced"]> = {
+    genre: text(form.genre),
+    subgenre: text(form.subgenre),
+    style: text(form.style),
+    mood: text(form.mood),
+    musicalKey: text(form.musicalKey),
+    tempo: anchors && tempoId !== SURPRISE ? `${anchors[tempoId]}` : "",
+    duration: labelled(options.lengths, form.length)?.seconds.toString(),
+  };
+  return byRecipeField(
+    (field) => (authored.includes(field) ? null : derived[field]) ?? form.advanced[field],
+  );
+}
+
+/** Changes when the model has completed the take's recipe, and again when its audio is there. */
+export function songComposerHydrationKey(variation: VariationView<"song"> | undefined) {
+  if (!variation) return null;
+  const { id, generationJobId, status, preparationStatus, updatedAt } = variation;
+  if (status === "completed") return `${id}:${generationJobId}:completed`;
+  return preparationStatus === "completed"
+    ? `${id}:${generationJobId}:prepared:${updatedAt}`
+    : null;
+}
+
+export function formFromVariation(
+  options: SongOptionsView,
+  { songRecipe: recipe, modelId }: VariationView<"song">,
+): SongForm {
+  const form = formFromDraft({
+    mode: recipe.mode,
+    modelId: isSongModelId(modelId) ? modelId : FIXED_SONG_MODEL.id,
+    ...lyriaSettingsOf(recipe),
+    prompt: "",
+    title: "",
+    genre: offeredLabel(options.genres, recipe.genre),
+    subgenre: recipe.subgenre ?? SURPRISE_LABEL,
+    style: recipe.style ?? SURPRISE_LABEL,
+    mood: recipe.mood ?? SURPRISE_LABEL,
+    tempo: options.tempos.find(({ id }) => id === recipe.tempoChoice)?.label ?? SURPRISE_LABEL,
+    musicalKey: recipe.musicalKey,
+    length:
+      options.lengths.find(({ seconds }) => seconds === recipe.durationSeconds)?.label ??
+      DEFAULT_SIMPLE_SONG_FORM.length,
+    advanced: advancedFromRecipe(SONG_RECIPE_FIELDS, {
+      ...recipe,
+      tempo: recipe.tempoBpm,
+      duration: recipe.durationSeconds,
+    }),
+    fills: {},
+    audioInput: null,
+  });
+  return withOfferedChoices(options, form);
+}
+
+/** Null while a choice is not one of the catalogue's. */
+export function presetDraftFromForm(
+  options: SongOptionsView,
+  form: SongForm,
+  direction: string,
+): SongPresetDraft | null {
+  const ids = choiceIds(options, form);
+  const modelId = form.modelId ?? FIXED_SONG_MODEL.id;
+  return (
+    ids && {
+      ...(isLyriaModelId(modelId) && {
+        ...lyriaSettingsOf(form),
+        targetDurationSeconds: modelId === LYRIA_SONG_MODEL_ID ? form.targetDurationSeconds : null,
+      }),
+      direction,
+      mode: form.mode,
+      modelId,
+      catalogVersion: options.catalogVersion,
+      ...ids,
+      advanced: form.advanced,
+      fills: byRecipeField((field) => form.fills[field] === true),
+    }
+  );
+}
+
+/** A preset has no title, so the form keeps its own. Null for a preset of another catalogue. */
+export function formFromPreset(
+  options: SongOptionsView,
+  preset: SongPresetDraft,
+  { title, fills }: SongForm,
+) {
+  const labels = preset.catalogVersion === options.catalogVersion && choiceLabels(options, preset);
+  if (!labels) return null;
+  const { mode, modelId, advanced } = preset;
+  return formFromDraft({
+    ...{ mode, modelId, advanced, title, prompt: preset.direction, audioInput: null },
+    ...lyriaSettingsOf(preset),
+    ...labels,
+    fills: { ...preset.fills, ...("title" in fills && { title: fills.title }) },
+  });
+}
+
+function withoutFill(fills: SongForm["fills"], field: keyof SongForm["fills"], text: string) {
+  return fills[field] && text.trim() !== "" ? { ...fills, [field]: false } : fills;
+}

@@ -1,0 +1,45 @@
+import { useCallback, useState } from "react";
+import {
+  FIXED_SONG_MODEL,
+  pickDefaultSongModel,
+  SONG_MODELS,
+} from "../../../shared/kinds/song-models";
+import { describeFailure } from "../../api/api-client";
+import { apiGetSongOptions } from "../../api/song-requests";
+import { useLoaded } from "../../api/use-loaded";
+import { getCloudGenerationSettings, loadModelOffer } from "../model-offer";
+
+const MODEL_SOURCE = {
+  modelIds: SONG_MODELS.map(({ id }) => id),
+  loadCloudStatus: getCloudGenerationSettings,
+};
+const NO_MODELS: readonly string[] = [];
+
+/** The catalogue and the models on offer. After a failed load, those of the last good one stand. */
+export function useSongOptions(cloudGenerationEnabled: boolean) {
+  const load = useCallback(
+    () => Promise.all([apiGetSongOptions(), loadModelOffer(MODEL_SOURCE, cloudGenerationEnabled)]),
+    [cloudGenerationEnabled],
+  );
+  const { state, reload } = useLoaded(load);
+  const [lastGood, setLastGood] = useState<Awaited<ReturnType<typeof load>>>();
+  if (state.status === "ready" && state.value !== lastGood) setLastGood(state.value);
+
+  const [options, offer] = lastGood ?? [];
+  const availableModelIds = offer?.modelIds ?? NO_MODELS;
+  return {
+    status: state.status,
+    failure:
+      state.status === "failed"
+        ? describeFailure(state.failure) || "Could not load song options."
+        : null,
+    options,
+    availableModelIds,
+    defaultModelId: pickDefaultSongModel(
+      availableModelIds.includes(FIXED_SONG_MODEL.id),
+      false,
+      offer?.cloud,
+    ),
+    reload,
+  };
+}
