@@ -25,8 +25,8 @@ import { interceptQuitRequests, requestQuitApproval, requestSafeQuit } from "./q
 import { apiRouters } from "./routes/api-routers";
 import { running } from "./running-services";
 import { initializeAppTheme } from "./services/app-theme";
-import { createAppUpdater } from "./services/app-updater";
 import { initializeNotificationSettings } from "./services/notifications";
+import { createAppUpdater } from "./services/updates/app-updater";
 import { captureUsage, initializeUsageAnalytics } from "./services/usage-analytics";
 import { abandonStartup } from "./startup-failure";
 import { startupLifecycle } from "./startup-lifecycle";
@@ -72,7 +72,7 @@ async function runApplicationStartup() {
   initializeFileLogging(app.getPath("userData"));
   running.runtimeDiagnostics = startRuntimeDiagnostics();
   running.appUpdater = createAppUpdater({
-    version,
+    automated: false,
     requestRestart: requestQuitApproval,
     beginRestart: () => requestSafeQuit("update"),
   });

@@ -1,7 +1,7 @@
 import type { RuntimeDiagnostics } from "./frame/runtime-diagnostics";
 import type { LocalApiServer } from "./frame/server";
 import type { McpRuntime } from "./mcp/runtime";
-import type { UpdateController } from "./services/app-updater";
+import type { UpdateController } from "./services/updates/update-controller";
 
 export interface RunningServices {
   runtimeDiagnostics?: RuntimeDiagnostics | null;

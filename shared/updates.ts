@@ -29,7 +29,11 @@ export interface UpdateState {
   checkedAt: string | null;
   /** How often the menu asked the present main window to show the updates dialog. */
   dialogRequest: number;
+  /** Disabled only because this build was given no feed. */
+  noFeed?: true;
 }
+
+export const NO_UPDATE_FEED = "This build has no update feed, so it can’t check for updates.";
 
 export function updateCanCheck({ status }: UpdateState): boolean {
   return status === "idle" || status === "current" || status === "available" || status === "error";

@@ -1,7 +1,9 @@
+import { app } from "#desktop";
 import type { LocalApiServerOptions } from "../frame/server";
 import { liveEngine } from "../inference/live/live-session";
 import type { McpRuntime } from "../mcp/runtime";
-import type { UpdateController } from "../services/app-updater";
+import type { UpdateController } from "../services/updates/update-controller";
+import { createFeedbackRouter } from "./feedback";
 import { inferenceRouter } from "./inference";
 import { createInstrumentsRouter } from "./instruments";
 import { createLiveRouter } from "./live";
@@ -29,6 +31,11 @@ export function apiRouters(
     "/api/settings/mcp": createMcpSettingsRouter(mcp),
     "/api/settings": settingsRouter,
     "/api/updates": createUpdatesRouter(updater),
+    "/api/feedback": createFeedbackRouter({
+      appVersion: app.getVersion(),
+      platform: process.platform,
+      architecture: process.arch,
+    }),
     "/api/models": modelsRouter,
     "/api/notifications": notificationsRouter,
     "/api/tags": tagsRouter,

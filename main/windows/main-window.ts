@@ -9,7 +9,7 @@ import { isolatedDataHome } from "../frame/data-home";
 import { sendToWindow } from "../frame/send-to-window";
 import { menuTemplate } from "../native/menu";
 import { showWhatsNew } from "../native/whats-new";
-import type { UpdateController } from "../services/app-updater";
+import type { UpdateController } from "../services/updates/update-controller";
 import { bringForward, createApplicationWindow } from "./application-windows";
 import { mainWindowGeometry } from "./main-window-geometry";
 import { guardMainWindowClose, requestMainRendererLeave } from "./main-window-leave";

@@ -51,6 +51,8 @@ export type App = Emitter<{
   requestSingleInstanceLock(): boolean;
   whenReady(): Promise<void>;
   quit(): void;
+  /** Starts the same executable with the same arguments, once this process has ended. */
+  relaunch(): void;
   exit(status?: number): void;
 };
 

@@ -1,5 +1,6 @@
 import { GIB, MIB } from "../../shared/byte-units";
 import {
+  NO_UPDATE_FEED,
   type UpdateState,
   type UpdateStatus,
   updateCanCheck,
@@ -88,6 +89,7 @@ const DESCRIPTIONS: Partial<Record<UpdateStatus, string>> = {
 };
 
 function describe(state: UpdateState | null) {
+  if (state?.noFeed) return NO_UPDATE_FEED;
   const byStatus = state && DESCRIPTIONS[state.status];
   if (byStatus) return byStatus;
   if (state?.release) return `Tolmira ${state.release.version} is available.`;

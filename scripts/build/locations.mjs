@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 
@@ -15,3 +16,7 @@ export const RESOURCES = join(CONTENTS, "Resources");
 export const EXECUTABLE = join(CONTENTS, "MacOS/Tolmira");
 export const MCP_EXECUTABLE = join(CONTENTS, "Helpers/Tolmira MCP.app/Contents/MacOS/Tolmira");
 export const HOST_ENTRY = join(RESOURCES, "app/bootstrap.js");
+
+/** `TOLMIRA_VERSION` builds the same sources as another version, to try an update with. */
+export const VERSION =
+  process.env.TOLMIRA_VERSION ?? JSON.parse(readFileSync(fromRoot("package.json"), "utf8")).version;

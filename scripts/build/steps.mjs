@@ -4,13 +4,13 @@ import { fingerprint } from "./fingerprint.mjs";
 import { isForeignProgram, writeLauncher } from "./launchers.mjs";
 import {
   CONTENTS,
-  DIST,
   EXECUTABLE,
   fromRoot,
   HOST_ENTRY,
   MCP_EXECUTABLE,
   RESOURCES,
   ROOT,
+  VERSION,
 } from "./locations.mjs";
 import { PROGRAMS, SHIPPED_FILES } from "./programs.mjs";
 import { shipFfmpeg, shipPackages } from "./shipped-packages.mjs";
@@ -43,11 +43,11 @@ const STEPS = {
  * @param {StepName[]} [names]
  */
 export async function buildApplication(names = ["host", "bridges", "resources", "pages"]) {
-  if (!existsSync(CONTENTS)) rmSync(join(DIST, "stamps"), { recursive: true, force: true });
   await Promise.all(
     names.map(async (name) => {
       const { sources, run } = STEPS[name];
-      const stamp = fingerprint([...sources, "scripts/build", "package.json", "package-lock.json"]);
+      const inputs = [...sources, "scripts/build", "package.json", "package-lock.json"];
+      const stamp = `${VERSION}-${fingerprint(inputs)}`;
       if (builtStamp(name) === stamp) return;
       console.info(`Building the ${name}…`);
       rmSync(stampPath(name), { force: true });
@@ -98,7 +98,7 @@ async function buildHost() {
     external: DATABASE_PACKAGES,
   });
   shipPackages(DATABASE_PACKAGES, app);
-  writeFileSync(join(app, "package.json"), '{ "type": "module" }\n');
+  writeFileSync(join(app, "package.json"), JSON.stringify({ type: "module", version: VERSION }));
   for (const executable of [EXECUTABLE, MCP_EXECUTABLE]) {
     const variables = { TOLMIRA_EXECUTABLE: executable, TOLMIRA_RESOURCES: RESOURCES };
     // Node's threads for files: a move syncs as many small files at once as there are.
@@ -158,6 +158,7 @@ async function bundle(/** @type {import("esbuild").BuildOptions} */ options) {
   await build({ absWorkingDir: ROOT, bundle: true, logLevel: "warning", ...options });
 }
 
+/** Inside the bundle, so that they go with it when it is removed, or replaced by an update. */
 function stampPath(/** @type {StepName} */ name) {
-  return join(DIST, "stamps", name);
+  return join(CONTENTS, "stamps", name);
 }

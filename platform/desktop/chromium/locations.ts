@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { productName, version } from "../../../package.json";
@@ -11,11 +12,16 @@ const checkout = executable === undefined ? process.cwd() : process.env.TOLMIRA_
 
 export const installation = {
   name: productName,
-  version,
   isPackaged: checkout === undefined,
+  version: checkout === undefined ? bundledVersion() : version,
   resourcesPath,
   appPath: checkout === undefined ? join(resourcesPath, "app") : resolve(checkout),
 };
+
+/** As under Electron, the bundle's own manifest says which version it is. */
+function bundledVersion(): string {
+  return JSON.parse(readFileSync(join(resourcesPath, "app/package.json"), "utf8")).version;
+}
 
 const chosenPaths = new Map<PathName, string>();
 

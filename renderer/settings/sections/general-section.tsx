@@ -1,6 +1,7 @@
 import { CirclePlay, RefreshCw, Scale } from "lucide-react";
 import { useState } from "react";
 import { errorMessage } from "../../../shared/errors";
+import { NO_UPDATE_FEED } from "../../../shared/updates";
 import { useAppSettings } from "../../page-kit/app-settings";
 import { useAppUpdates } from "../../page-kit/app-updates";
 import { Button } from "../../ui/button";
@@ -50,7 +51,12 @@ function AppUpdatesSettingsCard() {
     <SettingsRow
       icon={RefreshCw}
       title="App updates"
-      description={`${version}Automatic checks, with downloads and restarts on your terms.`}
+      description={
+        version +
+        (state?.noFeed
+          ? NO_UPDATE_FEED
+          : "Automatic checks, with downloads and restarts on your terms.")
+      }
       control={
         <Button variant="outline" size="sm" onClick={() => open(true)}>
           Check for updates

@@ -1,0 +1,74 @@
+import { constants, createWriteStream, renameSync } from "node:fs";
+import { chmod, lstat, mkdir, mkdtemp, readdir, rm } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import { pipeline } from "node:stream/promises";
+import { reportDiagnosticError } from "../../frame/diagnostics";
+import { syncFile, syncFolder } from "../../storage/durable-files";
+
+const BUNDLE_NAME = "Tolmira.app";
+const EXECUTABLE = "Contents/MacOS/Tolmira";
+
+/**
+ * Puts the archive's application in the place of the running one. A failure leaves the old one
+ * whole. After a success nothing can be imported any more: our own chunks have moved away.
+ */
+export async function replaceBundle(bundle: string, archivePath: string) {
+  const staging = await mkdtemp(join(dirname(bundle), stagingPrefix(bundle)));
+  const [next, previous] = [join(staging, BUNDLE_NAME), join(staging, "previous")];
+  try {
+    await unpack(archivePath, staging);
+    if (!(await lstat(join(next, EXECUTABLE))).isFile())
+      throw new Error("The update archive holds no application");
+    renameSync(bundle, previous);
+  } catch (error) {
+    await rm(staging, { recursive: true, force: true });
+    throw error;
+  }
+  try {
+    renameSync(next, bundle);
+  } catch (error) {
+    renameSync(previous, bundle);
+    throw error;
+  }
+  // The update is in place, whatever becomes of this.
+  await syncFolder(dirname(bundle)).catch((error) =>
+    reportDiagnosticError("Application update", error),
+  );
+}
+
+/** The old application, or what a failed update left. */
+export async function removeUpdateLeftovers(bundle: string) {
+  for (const name of await readdir(dirname(bundle))) {
+    if (name.startsWith(stagingPrefix(bundle)))
+      await rm(join(dirname(bundle), name), { recursive: true, force: true });
+  }
+}
+
+function stagingPrefix(bundle: string) {
+  return `.${basename(bundle)}.updating-`;
+}
+
+async function unpack(archivePath: string, destination: string) {
+  // It refuses names that are absolute or lead upward.
+  const { default: yauzl } = await import("yauzl");
+  const archive = await yauzl.openPromise(archivePath);
+  for await (const entry of archive.eachEntry()) {
+    const { fileName } = entry;
+    const mode = entry.externalFileAttributes >>> 16;
+    if ((mode & constants.S_IFMT) === constants.S_IFLNK)
+      throw new Error(`The update archive holds a link: ${fileName}`);
+    if (!fileName.startsWith(`${BUNDLE_NAME}/`)) continue;
+
+    const path = join(destination, fileName);
+    await mkdir(fileName.endsWith("/") ? path : dirname(path), { recursive: true });
+    if (fileName.endsWith("/")) continue;
+    await pipeline(
+      await archive.openReadStreamPromise(entry),
+      createWriteStream(path, { flags: "wx" }),
+    );
+    await chmod(path, mode & 0o777 || 0o644);
+  }
+  for (const name of await readdir(destination, { recursive: true }))
+    await syncFile(join(destination, name));
+  await syncFolder(destination);
+}
