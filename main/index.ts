@@ -2,7 +2,7 @@
 import { resolve } from "node:path";
 import { app, session } from "#desktop";
 import { errorMessage } from "../shared/errors";
-import { reconcileTolmiraProjectStorage } from "./collections/project-storage";
+import { reconcileTolmiraProjectStorage } from "./collections/projects/storage-repair";
 import { initDatabase } from "./db/database";
 import {
   applyDevelopmentDockIcon,

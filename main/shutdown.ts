@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { clearProjectImageSelections } from "./collections/project-storage";
+import { clearProjectImageSelections } from "./collections/projects/image-selections";
 import { closeDatabase, hasDatabaseHandle } from "./db/database";
 import { EXPORTERS } from "./exports/exporters";
 import { applicationState } from "./frame/application-state";

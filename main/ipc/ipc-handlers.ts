@@ -2,8 +2,6 @@ import { type BrowserWindow, clipboard, ipcMain } from "#desktop";
 import type { ApiSession } from "../../shared/api";
 import { CHANNELS } from "../../shared/bridge-channels";
 import { isInstrumentId } from "../../shared/instruments";
-import { selectProjectImage } from "../collections/project-storage";
-import { assertNotShuttingDown } from "../frame/application-state";
 import { getServerAuth } from "../frame/auth";
 import { reportDiagnosticError } from "../frame/diagnostics";
 import {
@@ -28,6 +26,7 @@ import { showModelsPage, takeMcpProject } from "../windows/main-window";
 import { closeMainWindowSafely } from "../windows/main-window-leave";
 import { openSecondaryWindow } from "../windows/secondary-windows";
 import { registerExportChannels } from "./export-channels";
+import { selectProjectImage } from "./project-image-dialog";
 import { handleRendererDiagnosticIpc } from "./renderer-diagnostics";
 import { registerStorageChannels } from "./storage-location-channels";
 
@@ -54,10 +53,7 @@ export function registerIpcHandlers(serverOrigin: string) {
     await closeMainWindowSafely(window);
   });
   answer(CHANNELS.selectSongAudioInput, MAIN_RENDERER_ROLES, selectSongAudioInput);
-  answer(CHANNELS.selectProjectImage, MAIN_RENDERER_ROLES, (window) => {
-    assertNotShuttingDown();
-    return selectProjectImage(window);
-  });
+  answer(CHANNELS.selectProjectImage, MAIN_RENDERER_ROLES, selectProjectImage);
 
   hear(CHANNELS.setMenuEnabled, "Rejected menu state IPC", (event, actions) =>
     declareMenuActions(getTrustedRenderer(event).window, actions),

@@ -11,6 +11,7 @@ import { modelsRouter } from "./models";
 import { notificationsRouter } from "./notifications";
 import { onboardingRouter } from "./onboarding";
 import { playlistsRouter } from "./playlists";
+import { projectsRouter } from "./projects";
 import { samplesRouter } from "./samples";
 import { settingsRouter } from "./settings";
 import { createMcpSettingsRouter } from "./settings-mcp";
@@ -43,6 +44,7 @@ export function apiRouters(
     "/api/sound-fx": soundFxRouter,
     "/api/tones": tonesRouter,
     "/api/songs": songsRouter,
+    "/api/projects": projectsRouter,
     "/api/playlists": playlistsRouter,
     "/api/instruments": createInstrumentsRouter(liveEngine),
     "/api/inference/live": createLiveRouter(liveEngine),

@@ -11,6 +11,12 @@ export const loadModelsModule = cachedModuleLoad(() => import("../models/models-
 export const loadSamplePickerModule = cachedModuleLoad(
   () => import("../library/song-sample-picker-dialog"),
 );
+export const loadProjectsModule = cachedModuleLoad(
+  () => import("../collections/projects/project-pages"),
+);
+export const loadPlaylistsModule = cachedModuleLoad(
+  () => import("../collections/playlists/playlists-page"),
+);
 export const loadSettingsModule = cachedModuleLoad(() => import("../settings/settings-page"));
 export const loadAudiogramModule = cachedModuleLoad(
   () => import("../editor/audiogram/audiogram-page"),
@@ -32,6 +38,8 @@ const ROUTE_MODULES: [path: RegExp, load: ModuleLoader<unknown>][] = [
   [/^\/sound-fx$/, GENERATED_AUDIO_ROUTE_LOADERS["sound-fx"].loadLibrary],
   [/^\/tones$/, GENERATED_AUDIO_ROUTE_LOADERS.tone.loadLibrary],
   [/^\/instruments$/, loadLibraryModule],
+  [/^\/projects$/, loadProjectsModule],
+  [/^\/playlists$/, loadPlaylistsModule],
   [/\/create$/, loadCreateModule],
   [/^\/models$/, loadModelsModule],
   [/^\/settings$/, loadSettingsModule],

@@ -25,6 +25,8 @@ import {
   loadLibraryModule,
   loadModelsModule,
   loadSamplePickerModule,
+  loadPlaylistsModule,
+  loadProjectsModule,
   loadSettingsModule,
 } from "./module-loaders";
 import { StudioPage } from "./studio-page";
@@ -51,6 +53,12 @@ const FRAMED_PAGES: RouteObject[] = [
     path: AUDIOGRAM_ROUTE_PATTERN,
     Component: lazyComponent(loadAudiogramModule, (m) => m.AudiogramPage),
   },
+  { path: "/projects", Component: lazyComponent(loadProjectsModule, (m) => m.ProjectsPage) },
+  {
+    path: "/projects/:projectId",
+    Component: lazyComponent(loadProjectsModule, (m) => m.ProjectDetailPage),
+  },
+  { path: "/playlists", Component: lazyComponent(loadPlaylistsModule, (m) => m.PlaylistsPage) },
   { path: "/instruments", Component: lazyComponent(loadLibraryModule, (m) => m.InstrumentsPage) },
   { path: "/voices", Component: lazyComponent(loadLibraryModule, (m) => m.VoicesPage) },
   { path: "/musicians", Component: lazyComponent(loadLibraryModule, (m) => m.MusiciansPage) },

@@ -1,4 +1,5 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { clamp } from "../../shared/clamp";
 import { useAnswer } from "../api/polling";
 import { LIBRARY_CARD_HEIGHT_REM } from "./library-card";
 import { useCardEntrance } from "./use-card-entrance";
@@ -18,13 +19,15 @@ export const CARD_COLUMNS_STYLE = {
 /** Has the height of all its cards, but draws only those near the window and the focused one. */
 export function CardGrid<Item extends { id: string }>({
   items,
+  maxColumns = Infinity,
   children: renderCard,
 }: {
   items: readonly Item[];
+  maxColumns?: number;
   children(item: Item): ReactNode;
 }) {
   const grid = useRef<HTMLUListElement>(null);
-  const { columns, firstRow, endRow } = useRowsNearWindow(grid);
+  const { columns, firstRow, endRow } = useRowsNearWindow(grid, maxColumns);
   const [focusedId, setFocusedId] = useState<string | null>(null);
   const order = useMemo(() => items.map(({ id }) => id).join(), [items]);
   useCardEntrance(grid, endRow > 0 ? order : null);
@@ -58,7 +61,7 @@ export function CardGrid<Item extends { id: string }>({
   );
 }
 
-function useRowsNearWindow(gridRef: RefObject<HTMLElement | null>) {
+function useRowsNearWindow(gridRef: RefObject<HTMLElement | null>, maxColumns: number) {
   const [rows, setRows] = useAnswer({ columns: 1, firstRow: 0, endRow: 0 });
   useLayoutEffect(() => {
     const grid = gridRef.current;
@@ -69,7 +72,7 @@ function useRowsNearWindow(gridRef: RefObject<HTMLElement | null>) {
       const { top, width } = grid.getBoundingClientRect();
       const fitting = Math.floor((width / rem + GAP_REM) / (MIN_CARD_WIDTH_REM + GAP_REM));
       setRows({
-        columns: Math.max(1, fitting),
+        columns: clamp(fitting, 1, maxColumns),
         firstRow: Math.max(0, Math.floor(-top / rowPitch) - SPARE_ROWS),
         endRow: Math.max(0, Math.ceil((window.innerHeight - top) / rowPitch)) + SPARE_ROWS,
       });
@@ -84,6 +87,6 @@ function useRowsNearWindow(gridRef: RefObject<HTMLElement | null>) {
       window.removeEventListener("scroll", measure, { capture: true });
       window.removeEventListener("resize", measure);
     };
-  }, [gridRef, setRows]);
+  }, [gridRef, maxColumns, setRows]);
   return rows;
 }

@@ -6,6 +6,7 @@ import { notify } from "../page-kit/notify";
 import { cn } from "../ui/class-names";
 import { Notice } from "../ui/notice";
 import { CARD_COLUMNS_STYLE, CardGrid } from "./card-grid";
+import { copyPrompt } from "./item-actions";
 import { GENERATED_AREAS } from "./library-areas";
 import { GeneratedAudioLibraryCard, GeneratedAudioLibraryCardSkeleton } from "./library-card";
 import type { LibraryCardItem } from "./library-card-items";
@@ -137,14 +138,4 @@ function emptyWords(kind: GeneratedAudioProjectKind, { area, search, filter }: L
     line: `No generated ${plural} yet`,
     hint: `Generate a ${noun} and it will appear here.`,
   };
-}
-
-async function copyPrompt({ prompt }: LibraryCardItem) {
-  if (!prompt) return;
-  const copied = await window.electronAPI?.writeClipboardText?.(prompt).then(
-    () => true,
-    () => false,
-  );
-  if (copied) notify.success("Prompt copied");
-  else notify.error("Couldn’t copy prompt");
 }

@@ -10,7 +10,7 @@ import {
 } from "../theme/area-classes";
 import { cn } from "../ui/class-names";
 import { IconTile } from "../ui/icon-tile";
-import { Input } from "../ui/input";
+import { SearchInput } from "../ui/search-input";
 import type { LibraryArea } from "./library-areas";
 import type { ListFilter } from "./use-list-filter";
 
@@ -107,18 +107,13 @@ export function FilterChips({
 
 export function SearchField({ area, search, setSearch }: ListFilter) {
   return (
-    <div className="relative w-56 max-sm:grow lg:w-64">
-      <Search className="pointer-events-none absolute top-2 left-2.5 size-4 text-muted-foreground" />
-      <Input
-        type="search"
-        aria-label={`Search ${area.label}`}
-        placeholder={`Search ${area.label}`}
-        spellCheck={false}
-        value={search}
-        onChange={(event) => setSearch(event.target.value)}
-        className="rounded-control bg-(color:--search-input-surface) pl-8.5 text-[0.8125rem] [&::-webkit-search-cancel-button]:opacity-60 [&::-webkit-search-cancel-button]:grayscale"
-      />
-    </div>
+    <SearchInput
+      aria-label={`Search ${area.label}`}
+      placeholder={`Search ${area.label}`}
+      value={search}
+      onChange={(event) => setSearch(event.target.value)}
+      className="w-56 max-sm:grow lg:w-64"
+    />
   );
 }
 

@@ -7,6 +7,7 @@ import { generatedAudioProjectApi } from "../api/project-api";
 import type { ProjectSummary } from "../api/project-views";
 import { reconcileListById } from "../api/structural-reuse";
 import { PersistentPreviewContext } from "../playback/persistent-preview";
+import { deleteLibraryItem } from "./item-actions";
 import { type LibraryCardItem, libraryCardItemsFromProjects } from "./library-card-items";
 
 interface Library {
@@ -55,16 +56,14 @@ export function useGeneratedLibrary(kind: GeneratedAudioProjectKind) {
     };
   }, [kind, plural, accept, latest]);
 
-  async function deleteItem({ id, projectId }: LibraryCardItem) {
+  async function deleteItem(deleted: LibraryCardItem) {
+    const { id } = deleted;
     if (deletingId !== null) return;
     removedIds.current.add(id);
     setDeletingId(id);
     accept({ ...latest.current, error: null });
-    closePlayerOf(projectId);
     try {
-      await generatedAudioProjectApi(kind).deleteProject(projectId);
-      // Its card could still be played while the host was at work.
-      closePlayerOf(projectId);
+      await deleteLibraryItem(deleted, player);
       accept({ ...latest.current, items: latest.current.items.filter((item) => item.id !== id) });
     } catch (failure) {
       removedIds.current.delete(id);
@@ -72,11 +71,6 @@ export function useGeneratedLibrary(kind: GeneratedAudioProjectKind) {
     } finally {
       setDeletingId(null);
     }
-  }
-
-  function closePlayerOf(projectId: string) {
-    const playing = player?.getSnapshot().track;
-    if (playing?.projectKind === kind && playing.projectId === projectId) player?.close();
   }
 
   return { ...library, deletingId, deleteItem };

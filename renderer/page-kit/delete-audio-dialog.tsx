@@ -15,7 +15,7 @@ import { Button } from "../ui/button";
 interface DeleteAudioDialogProps<Item> {
   /** Null while no question is open. */
   item: Item | null;
-  describe(item: Item): { title: string; noun: string };
+  describe(item: Item): { title: string; noun?: string };
   onConfirm(item: Item): void;
   onClose(): void;
   /** The button that opened the question leaves with its card, so the focus needs another place. */
@@ -67,7 +67,7 @@ export function DeleteAudioDialog<Item>({
               }}
             >
               <Trash2 />
-              Delete {noun}
+              {noun ? `Delete ${noun}` : "Delete"}
             </Button>
           </AlertDialogAction>
         </AlertDialogFooter>

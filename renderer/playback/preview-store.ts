@@ -124,6 +124,14 @@ export class PersistentPreviewStore {
     else this.close();
   }
 
+  /** The item is being deleted: none of its takes may play on, or wait in the queue. */
+  dropItem(kind: PreviewTrack["projectKind"], itemId: string) {
+    const { track, queue, playlistId } = this.#state;
+    const stays = (one: PreviewTrack) => one.projectKind !== kind || one.projectId !== itemId;
+    if (track && !stays(track)) this.close();
+    else if (playlistId) this.updatePlaylist(playlistId, queue.filter(stays));
+  }
+
   seek(requested: number) {
     const { track, seek } = this.#state;
     if (!track || !Number.isFinite(requested)) return;

@@ -11,7 +11,7 @@ const AT_MOST = 3;
 
 /** The player's store belongs to the frame. What draws, decodes, composes or edits does not. */
 const LATER_CODE =
-  /renderer\/(library|composers|editor|instruments)\/|renderer\/playback\/.*(waveform|engine|peak|audio-preview-bar)|node_modules\/(@dnd-kit|motion|framer-motion|@waveform-playlist)\//;
+  /renderer\/(collections|library|composers|editor|instruments)\/|renderer\/playback\/.*(waveform|engine|peak|audio-preview-bar)|node_modules\/(@dnd-kit|motion|framer-motion|@waveform-playlist)\//;
 
 const BARE_ENTRY = fromRoot("bare-page.js");
 const BARE_PAGE = `

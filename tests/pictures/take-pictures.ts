@@ -18,6 +18,7 @@ import { Application } from "../rig/application";
 import { freshHome, setUpHome } from "../rig/homes";
 import { accessibilityFindings } from "./accessibility";
 import type { Scene } from "./scene";
+import { COLLECTION_SCENES } from "./scenes/collections";
 import { COMPOSER_SCENES } from "./scenes/composers";
 import { EDITOR_SCENES } from "./scenes/editor";
 import { EXPORT_SCENES } from "./scenes/exports";
@@ -35,6 +36,7 @@ const SCENES: Scene[] = [
   ...SETUP_SCENES,
   ...SETTINGS_SCENES,
   ...LIBRARY_SCENES,
+  ...COLLECTION_SCENES,
   ...COMPOSER_SCENES,
   ...EDITOR_SCENES,
   ...HOME_SCENES,

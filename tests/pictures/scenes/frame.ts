@@ -6,7 +6,7 @@ import { answerInstead, visit } from "../../rig/pages";
 import type { Scene } from "../scene";
 
 export const FRAME_SCENES: Scene[] = [
-  { name: "frame-missing-page", show: (app) => visit(app, "/playlists") },
+  { name: "frame-missing-page", show: (app) => visit(app, "/nowhere") },
   {
     name: "frame-failed-page",
     async show(app) {

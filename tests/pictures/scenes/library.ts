@@ -95,7 +95,7 @@ async function showCards(page: Page) {
 }
 
 /** Beats, swells and single hits, so that the cards look like a real library's. */
-function soundOf(index: number) {
+export function soundOf(index: number) {
   const beat = (time: number, rate: number, decay: number) =>
     Math.exp(-decay * ((time * rate) % 1));
   const shapes = [

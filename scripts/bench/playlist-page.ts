@@ -1,0 +1,74 @@
+// The Playlists page with 500 tracks: which rows are drawn anew, and how long a drag blocks it.
+import { setTimeout as delay } from "node:timers/promises";
+import { MAX_PLAYLIST_TRACKS, type Playlist, type PlaylistAudio } from "../../shared/playlists";
+import { Application } from "../../tests/rig/application";
+import { setUpHome } from "../../tests/rig/homes";
+import { seedLibrary, sine, waveOf } from "../../tests/rig/library-seeder";
+import { visit } from "../../tests/rig/pages";
+import { buildApplication } from "../build/steps.mjs";
+import { printRatio } from "./support/measure";
+import { printCount } from "./support/page-activity";
+
+const LONG_TASK_MS = 50;
+
+await buildApplication();
+const app = new Application(await setUpHome());
+try {
+  const [long, short] = [60, 0.05].map((seconds) => waveOf(seconds, (time) => sine(400, time)));
+  const seeds = Array.from({ length: MAX_PLAYLIST_TRACKS }, (_, index) => ({
+    title: `Take ${String(index).padStart(3, "0")}`,
+    audio: index < 2 ? long : short,
+  }));
+  await seedLibrary(app, seeds);
+  const { api } = await app.start();
+  const trackIds: string[] = [];
+  for (const hundred of "01234") {
+    const found = await api.get<{ tracks: PlaylistAudio[] }>(
+      `/api/playlists/audio?search=Take ${hundred}`,
+    );
+    trackIds.push(...found.tracks.map((track) => track.generationJobId));
+  }
+  const { playlist } = await api.post<{ playlist: Playlist }>("/api/playlists", { name: "Long" });
+  await api.put(`/api/playlists/${playlist.id}/tracks`, { revision: 0, trackIds });
+
+  await app.mainWindow.setViewportSize({ width: 1440, height: 900 });
+  const page = await visit(app, "/playlists");
+  const labelled = (label: string) => page.locator(`[aria-label="${label}"]`).first();
+
+  // React leaves a row's props on its element, and makes new ones whenever it draws the row.
+  const propsOfRows = `[...document.querySelectorAll("tbody tr")].map((row) =>
+    row[Object.keys(row).find((key) => key.startsWith("__reactProps"))])`;
+  async function rowsDrawnBy(work: () => Promise<unknown>) {
+    await page.evaluate(`void (window.before = new Set(${propsOfRows}))`);
+    await work();
+    await delay(1000);
+    return page.evaluate<number>(`${propsOfRows}.filter((props) => !before.has(props)).length`);
+  }
+
+  await labelled("Play Take 000").click();
+  await labelled("Next track").waitFor();
+  printCount("Rows drawn while playing", await rowsDrawnBy(() => delay(1000)), 0);
+  printCount("Rows drawn by Next", await rowsDrawnBy(() => labelled("Next track").click()), 2);
+  const typing = () => labelled("Search playlists").pressSequentially("long");
+  printCount("Rows drawn by typing", await rowsDrawnBy(typing), 0);
+
+  const { x = 0, y = 0 } = (await labelled("Reorder Take 002").boundingBox()) ?? {};
+  await page.mouse.move(x + 16, y + 16);
+  await page.evaluate(`{
+    window.tasks = [];
+    new PerformanceObserver((list) => tasks.push(...list.getEntries().map((task) => task.duration)))
+      .observe({ type: "longtask" });
+  }`);
+  for (const [phase, work] of Object.entries({
+    lifting: () => page.mouse.down(),
+    moving: () => page.mouse.move(x + 16, y + 220, { steps: 40 }),
+    dropping: () => page.mouse.up(),
+  })) {
+    await work();
+    await delay(1500);
+    const longest = await page.evaluate<number>("Math.max(0, ...tasks.splice(0))");
+    printRatio(`The longest task of ${phase} a row, if over the limit`, longest, LONG_TASK_MS, 1);
+  }
+} finally {
+  await app.dispose();
+}

@@ -1,0 +1,97 @@
+import { expect, it } from "vitest";
+import type { PlaylistSummary } from "../../shared/playlists";
+import { install } from "../rig/launch";
+import { type Seed, seedLibrary, sine, waveOf } from "../rig/library-seeder";
+import { listenTo } from "../rig/listener";
+import { hasFocus, visit } from "../rig/pages";
+
+const tone = (title: string, hertz: number, seconds: number, kind?: Seed["kind"]): Seed => ({
+  title,
+  kind,
+  audio: waveOf(seconds, (time) => sine(hertz, time)),
+});
+
+it("builds a playlist, reorders it while it plays, and puts a refused drag back", async () => {
+  const app = await install();
+  await seedLibrary(app, [
+    tone("A", 400, 1),
+    tone("B", 600, 180, "tone"),
+    tone("C", 800, 180, "sound-fx"),
+    tone("D", 1000, 180),
+  ]);
+  const ear = await listenTo((await app.start()).mainWindow);
+  const page = await visit(app, "/playlists");
+  const button = (name: string) => page.getByRole("button", { name, exact: true }).first();
+  const lifted = page.locator("[data-dnd-dragging]");
+
+  async function expectOrder(order: string) {
+    const shown = async () =>
+      (await page.locator("tbody tr:not([inert]) td:nth-child(3)").allTextContents())
+        .map((text) => text[0])
+        .join("");
+    await expect.poll(shown).toBe(order);
+  }
+  async function expectAtRest(order: string) {
+    await lifted.waitFor({ state: "detached" });
+    await page.getByRole("button", { name: "Add tracks", disabled: false }).waitFor();
+    await expectOrder(order);
+  }
+  async function drag(title: string, onto: string, order: string) {
+    await button(`Reorder ${title}`).hover();
+    const { x = 0, y = 0 } = (await button(`Reorder ${onto}`).boundingBox()) ?? {};
+    await page.mouse.down();
+    await lifted.waitFor();
+    await page.mouse.move(x + 16, y + 16, { steps: 5 });
+    await expectOrder(order);
+    await page.mouse.up();
+  }
+  async function moveUpByKeyboard(title: string, orders: string[], endKey: string) {
+    await button(`Reorder ${title}`).press("Space");
+    await lifted.waitFor();
+    for (const order of orders) {
+      await page.keyboard.press("ArrowUp");
+      await expectOrder(order);
+    }
+    await page.keyboard.press(endKey);
+  }
+
+  await button("Create playlist").click();
+  await page.getByLabel("Playlist name").fill("Night");
+  await page.keyboard.press("Enter");
+  await button("Add tracks").click();
+  for (const title of "ABCD")
+    await page.getByLabel(`Select official variation of ${title}`).press("Space");
+  await button("Add 4 tracks").press("Enter");
+  await expectAtRest("ABCD");
+
+  await button("Play all").click();
+  await expect.poll(ear.pitch).toBe(600);
+  await drag("D", "C", "ABDC");
+  await expectAtRest("ABDC");
+  await expect.poll(ear.pitch).toBe(600);
+  await ear.pressMediaKey("nexttrack");
+  await expect.poll(ear.pitch).toBe(1000);
+
+  await moveUpByKeyboard("C", ["ABCD"], "Escape");
+  await expectAtRest("ABDC");
+  await moveUpByKeyboard("C", ["ABCD", "ACBD", "CABD"], "Space");
+  await expectAtRest("CABD");
+  await expect.poll(() => hasFocus(button("Reorder C"))).toBe(true);
+
+  const { playlists } = await app.api.get<{ playlists: PlaylistSummary[] }>("/api/playlists");
+  await app.api.put(`/api/playlists/${playlists[0]?.id}`, { name: "Changed elsewhere" });
+  await drag("A", "B", "CBAD");
+  await page.getByText("Playlist changed. Refresh it and try again.").waitFor();
+  await expectAtRest("CABD");
+  await button("Refresh").click();
+  await page.getByRole("heading", { name: "Changed elsewhere" }).waitFor();
+
+  await button("Actions for A").press("Enter");
+  await page.getByRole("menuitem", { name: "Remove from playlist" }).press("Enter");
+  await expectAtRest("CBD");
+  await expect.poll(() => hasFocus(button("Actions for B"))).toBe(true);
+
+  await page.getByRole("link", { name: "Projects" }).click();
+  await button("Previous track").click();
+  await expect.poll(ear.pitch).toBe(600);
+});
