@@ -24,9 +24,9 @@ import {
   loadAudiogramModule,
   loadLibraryModule,
   loadModelsModule,
-  loadSamplePickerModule,
   loadPlaylistsModule,
   loadProjectsModule,
+  loadSamplePickerModule,
   loadSettingsModule,
 } from "./module-loaders";
 import { StudioPage } from "./studio-page";

@@ -36,7 +36,7 @@ try {
   const labelled = (label: string) => page.locator(`[aria-label="${label}"]`).first();
 
   // React leaves a row's props on its element, and makes new ones whenever it draws the row.
-  const propsOfRows = `[...document.querySelectorAll("tbody tr")].map((row) =>
+  const propsOfRows = `[...document.querySelectorAll("[data-playlist-track-id]")].map((row) =>
     row[Object.keys(row).find((key) => key.startsWith("__reactProps"))])`;
   async function rowsDrawnBy(work: () => Promise<unknown>) {
     await page.evaluate(`void (window.before = new Set(${propsOfRows}))`);

@@ -64,8 +64,8 @@ async function press(name: string | RegExp, role = "button") {
   await passTime();
 }
 
-async function choose(entry: string) {
-  fireEvent.keyDown(screen.getByRole("button", { name: "Playlist actions" }), { key: "Enter" });
+async function choose(entry: string, menu = "Playlist actions") {
+  fireEvent.keyDown(screen.getByRole("button", { name: menu }), { key: "Enter" });
   await press(entry, "menuitem");
 }
 
@@ -78,8 +78,7 @@ it("plays what is available, and keeps the queue in step with every answer", asy
   expect(player.getSnapshot()).toMatchObject({ queueIndex: 1, active: true });
   const { session } = player.getSnapshot();
 
-  await press("Actions for C");
-  await press("Move up", "menuitem");
+  await choose("Move up", "Actions for C");
   expect(host.sentTo(SAVE)).toEqual([{ trackIds: ["A", "lost", "C", "B"], revision: 3 }]);
   expect(queue()).toEqual(["A", "C", "B"]);
 

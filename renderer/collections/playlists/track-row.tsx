@@ -1,11 +1,11 @@
+import { SortableKeyboardPlugin } from "@dnd-kit/dom/sortable";
 import { useSortable } from "@dnd-kit/react/sortable";
 import { ArrowDown, ArrowUp, Ellipsis, GripVertical, Pause, Play, Trash2 } from "lucide-react";
-import { createContext, memo, useContext, useEffect, useMemo, useRef, useState } from "react";
+import { memo, useMemo, useState } from "react";
 import type { PlaylistTrack } from "../../../shared/playlists";
 import { KIND_PRODUCT_AREAS } from "../../theme/area-classes";
 import { PRODUCT_AREA_ICONS, ProductAreaGradientIcon } from "../../theme/area-icons";
-import { buttonVariants } from "../../ui/button";
-import { cn } from "../../ui/class-names";
+import { Button } from "../../ui/button";
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -17,6 +17,8 @@ import { KIND_PLURAL_LABELS } from "../collected-kinds";
 import { formatTracksDuration } from "./playlist-tracks";
 
 export interface TrackActions {
+  /** The row has the focus, and must stay drawn. */
+  hold(trackId: string): void;
   play(trackId: string): void;
   move(trackId: string, places: -1 | 1): void;
   remove(trackId: string): void;
@@ -26,47 +28,63 @@ interface TrackRowProps {
   track: PlaylistTrack;
   index: number;
   isLast: boolean;
+  busy: boolean;
   /** Null unless the track is the one in the player. */
   playback: "playing" | "paused" | null;
   actions: TrackActions;
 }
 
-/** Not a prop, so that a save draws two buttons of each row anew and not five hundred rows. */
-export const SavingContext = createContext(false);
+export const TRACK_ROW_HEIGHT_REM = 3.25;
 
-const ICON_BUTTON_CLASSES = cn(
-  buttonVariants({ variant: "ghost", size: "icon" }),
-  "mx-auto flex text-muted-foreground transition-none hover:text-foreground aria-disabled:opacity-100",
-);
-const PLAY_BUTTON_CLASSES = cn(
-  ICON_BUTTON_CLASSES,
-  "font-normal tabular-nums in-aria-[current]:text-inherit",
-);
+/** Without the kit's other plugin, which would move rows in the document behind React's back. */
+const SORTABLE_PLUGINS = [SortableKeyboardPlugin];
+
+// The grip and the menu are never `disabled`, which would take the focus from a row being moved.
+const QUIET_BUTTON = {
+  variant: "ghost",
+  size: "icon",
+  className: "mx-auto flex text-muted-foreground hover:text-foreground aria-disabled:opacity-100",
+} as const;
 
 export const PlaylistTrackRow = memo(function PlaylistTrackRow(props: TrackRowProps) {
-  const { track, index, playback, actions } = props;
+  const { track, index, busy, playback, actions } = props;
   const { id, audio } = track;
   const title = audio?.title ?? "unavailable track";
   const data = useMemo(() => ({ title }), [title]);
-  const { ref, handleRef } = useSortable({ id, index, data });
+  const { ref, handleRef } = useSortable({
+    id,
+    index,
+    data,
+    disabled: busy,
+    plugins: SORTABLE_PLUGINS,
+  });
   const play = () => actions.play(id);
   return (
     <tr
       ref={ref}
       data-playlist-track-id={id}
+      aria-rowindex={index + 2}
+      onFocus={() => actions.hold(id)}
       aria-current={playback ? true : undefined}
       className="group/row rounded-lg *:h-13 *:first:rounded-l-lg *:last:rounded-r-lg hover:*:bg-wash aria-[current]:text-(color:--playlist-accent) aria-[current]:*:bg-(color:--playlist-accent-background) data-dnd-dragging:bg-popover data-dnd-dragging:shadow-floating data-dnd-dragging:ring-1 data-dnd-dragging:ring-foreground/15"
     >
       <td>
-        <DragHandle title={title} handleRef={handleRef} />
+        <Button
+          {...QUIET_BUTTON}
+          ref={handleRef}
+          aria-label={`Reorder ${title}`}
+          className={`${QUIET_BUTTON.className} cursor-grab touch-none`}
+        >
+          <GripVertical />
+        </Button>
       </td>
       <td className="pr-3">
-        <button
-          type="button"
+        <Button
+          {...QUIET_BUTTON}
           aria-label={`${playback === "playing" ? "Pause" : "Play"} ${title}`}
           disabled={!audio}
           onClick={play}
-          className={PLAY_BUTTON_CLASSES}
+          className={`${QUIET_BUTTON.className} font-normal tabular-nums group-aria-[current]/row:text-inherit`}
         >
           {playback === "playing" ? (
             <Pause className="size-3.5 fill-current" />
@@ -78,7 +96,7 @@ export const PlaylistTrackRow = memo(function PlaylistTrackRow(props: TrackRowPr
               <Play className="hidden size-3.5 fill-current group-focus-within/row:block group-hover/row:block" />
             </>
           )}
-        </button>
+        </Button>
       </td>
       <td>
         {/* The number before it is the keyboard's way to play. */}
@@ -118,79 +136,37 @@ export const PlaylistTrackRow = memo(function PlaylistTrackRow(props: TrackRowPr
   );
 });
 
-// Neither button is ever `disabled`, which would take the focus from the row that is being moved.
-
-const GRIP = <GripVertical />;
-const ELLIPSIS = <Ellipsis />;
-
-function DragHandle({
+function TrackMenu({
+  track,
+  index,
+  isLast,
+  busy,
+  actions,
   title,
-  handleRef,
-}: {
-  title: string;
-  handleRef(grip: Element | null): void;
-}) {
-  return (
-    <button
-      ref={handleRef}
-      type="button"
-      aria-label={`Reorder ${title}`}
-      aria-disabled={useContext(SavingContext)}
-      className={`${ICON_BUTTON_CLASSES} cursor-grab touch-none`}
-    >
-      {GRIP}
-    </button>
-  );
-}
-
-/** The menu exists only while it is open: each one listens to every key pressed in the window. */
-function TrackMenu({ track, index, isLast, actions, title }: TrackRowProps & { title: string }) {
-  const saving = useContext(SavingContext);
+}: TrackRowProps & { title: string }) {
   const [open, setOpen] = useState(false);
-  const button = useRef<HTMLButtonElement>(null);
-  const label = `Actions for ${title}`;
-
-  useEffect(() => {
-    if (open) return () => button.current?.focus({ preventScroll: true });
-  }, [open]);
-
   return (
-    <div className="relative">
-      <button
-        ref={button}
-        type="button"
-        aria-label={label}
-        aria-haspopup="menu"
-        aria-expanded={open}
-        aria-disabled={saving}
-        onClick={() => setOpen(!saving)}
-        className={ICON_BUTTON_CLASSES}
-      >
-        {ELLIPSIS}
-      </button>
-      {open && (
-        <DropdownMenu open onOpenChange={setOpen}>
-          <DropdownMenuTrigger
-            aria-label={label}
-            className="invisible absolute inset-x-3 inset-y-0"
-          />
-          <DropdownMenuContent align="end" className="w-52">
-            <DropdownMenuItem disabled={index === 0} onSelect={() => actions.move(track.id, -1)}>
-              <ArrowUp />
-              Move up
-            </DropdownMenuItem>
-            <DropdownMenuItem disabled={isLast} onSelect={() => actions.move(track.id, 1)}>
-              <ArrowDown />
-              Move down
-            </DropdownMenuItem>
-            <DropdownMenuSeparator />
-            <DropdownMenuItem onSelect={() => actions.remove(track.id)}>
-              <Trash2 />
-              Remove from playlist
-            </DropdownMenuItem>
-          </DropdownMenuContent>
-        </DropdownMenu>
-      )}
-    </div>
+    <DropdownMenu open={open} onOpenChange={(wanted) => setOpen(wanted && !busy)}>
+      <DropdownMenuTrigger asChild>
+        <Button {...QUIET_BUTTON} aria-label={`Actions for ${title}`} aria-disabled={busy}>
+          <Ellipsis />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end" className="w-52">
+        <DropdownMenuItem disabled={index === 0} onSelect={() => actions.move(track.id, -1)}>
+          <ArrowUp />
+          Move up
+        </DropdownMenuItem>
+        <DropdownMenuItem disabled={isLast} onSelect={() => actions.move(track.id, 1)}>
+          <ArrowDown />
+          Move down
+        </DropdownMenuItem>
+        <DropdownMenuSeparator />
+        <DropdownMenuItem onSelect={() => actions.remove(track.id)}>
+          <Trash2 />
+          Remove from playlist
+        </DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
   );
 }

@@ -2,14 +2,14 @@ import { RestrictToVerticalAxis } from "@dnd-kit/abstract/modifiers";
 import { Accessibility, defaultPreset } from "@dnd-kit/dom";
 import { DragDropProvider, type DragEndEvent, type DragOverEvent } from "@dnd-kit/react";
 import { isSortable } from "@dnd-kit/react/sortable";
-import { useMemo, useRef, useState } from "react";
-import { flushSync } from "react-dom";
+import { type ReactNode, useMemo, useRef, useState } from "react";
 import type { PlaylistTrack } from "../../../shared/playlists";
 import { usePersistentPreview } from "../../playback/persistent-preview";
 import { isSameTrack } from "../../playback/preview-track";
+import { useRowsNearWindow } from "../../ui/use-rows-near-window";
 import { moveTrackId } from "./playlist-tracks";
 import type { PlaylistsStore } from "./playlists-store";
-import { PlaylistTrackRow, SavingContext, type TrackActions } from "./track-row";
+import { PlaylistTrackRow, TRACK_ROW_HEIGHT_REM, type TrackActions } from "./track-row";
 
 interface TrackTableProps {
   tracks: PlaylistTrack[];
@@ -19,33 +19,38 @@ interface TrackTableProps {
   onEmptied(): void;
 }
 
+/** Draws only the rows near the window: a drag costs time for every row in the document. */
 export function TrackTable({ tracks, busy, store, onEmptied }: TrackTableProps) {
-  const table = useRef<HTMLTableElement>(null);
+  const body = useRef<HTMLTableSectionElement>(null);
+  const { firstRow, endRow } = useRowsNearWindow(body, TRACK_ROW_HEIGHT_REM);
   const { state: player } = usePersistentPreview();
-  /** The order in which a drag has left the rows, until the host has answered. */
-  const [dropped, setDropped] = useState<PlaylistTrack[] | null>(null);
+  /** The row that was last focused or lifted is drawn wherever it is. */
+  const [heldId, setHeldId] = useState<string>();
+  /** During a drag, and after it until the host has answered. Then the host's order holds again. */
+  const [draggedOrder, setDraggedOrder] = useState<string[] | null>(null);
   const emptied = useRef(onEmptied);
   emptied.current = onEmptied;
-  const actions = useMemo(() => trackActions(store, () => emptied.current()), [store]);
+  const actions = useMemo(() => trackActions(store, setHeldId, () => emptied.current()), [store]);
+  const byId = useMemo(() => new Map(tracks.map((track) => [track.id, track])), [tracks]);
+  const ids = [...byId.keys()];
 
-  async function drop(event: DragEndEvent) {
-    const { source } = event.operation;
-    if (event.canceled || !isSortable(source) || !table.current) return;
-    const ids = tracks.map(({ id }) => id);
-    const draggedId = String(source.id);
-    const targetId =
-      source.index === source.initialIndex
-        ? trackIdAtPointer(table.current, event.nativeEvent, draggedId)
-        : ids[source.index];
-    const order = moveTrackId(ids, draggedId, targetId);
-    if (order === ids) return;
+  function passOver({ operation: { source, target } }: DragOverEvent) {
+    if (!source || !target || source.id === target.id) return;
+    setDraggedOrder((order) => moveTrackId(order ?? ids, `${source.id}`, `${target.id}`));
+  }
 
-    // The kit has moved the rows in the document itself. React must see that order once, or it
-    // would not know to put them back when the host refuses.
-    const byId = new Map(tracks.map((track) => [track.id, track]));
-    flushSync(() => setDropped(order.flatMap((id) => byId.get(id) ?? [])));
-    await store.saveTracks(order);
-    setDropped(null);
+  async function drop({ operation: { source }, canceled, nativeEvent }: DragEndEvent) {
+    if (!canceled && isSortable(source)) {
+      const draggedId = `${source.id}`;
+      const targetId =
+        ids[source.index] === draggedId
+          ? trackIdAtPointer(nativeEvent, draggedId)
+          : ids[source.index];
+      const order = moveTrackId(ids, draggedId, targetId);
+      setDraggedOrder(order);
+      if (order !== ids) await store.saveTracks(order);
+    }
+    setDraggedOrder(null);
   }
 
   function playbackOf({ audio }: PlaylistTrack) {
@@ -53,15 +58,39 @@ export function TrackTable({ tracks, busy, store, onEmptied }: TrackTableProps) 
     return player.active ? "playing" : "paused";
   }
 
+  const rows: ReactNode[] = [];
+  let nextIndex = 0;
+  for (const [index, id] of (draggedOrder ?? ids).entries()) {
+    const track = byId.get(id);
+    if (!track || (id !== heldId && (index < firstRow || index >= endRow))) continue;
+    if (index > nextIndex) rows.push(<Gap key={nextIndex} rowCount={index - nextIndex} />);
+    nextIndex = index + 1;
+    rows.push(
+      <PlaylistTrackRow
+        key={id}
+        track={track}
+        index={index}
+        isLast={nextIndex === tracks.length}
+        busy={busy}
+        playback={playbackOf(track)}
+        actions={actions}
+      />,
+    );
+  }
+
   return (
     <DragDropProvider
       plugins={PLUGINS}
       modifiers={MODIFIERS}
-      onBeforeDragStart={(event) => store.getSnapshot().busy && event.preventDefault()}
+      onDragStart={({ operation }) => setHeldId(`${operation.source?.id}`)}
+      onDragOver={passOver}
       onDragEnd={drop}
     >
       <div className="px-2">
-        <table ref={table} className="w-full table-fixed border-separate border-spacing-0">
+        <table
+          aria-rowcount={tracks.length + 1}
+          className="w-full table-fixed border-separate border-spacing-0"
+        >
           <thead>
             <tr className="eyebrow text-left text-muted-foreground *:h-9 *:border-b *:font-medium">
               <th className="w-9">
@@ -76,29 +105,29 @@ export function TrackTable({ tracks, busy, store, onEmptied }: TrackTableProps) 
               </th>
             </tr>
           </thead>
-          <SavingContext value={busy}>
-            <tbody className="before:block before:h-1.5">
-              {(dropped ?? tracks).map((track, index) => (
-                <PlaylistTrackRow
-                  key={track.id}
-                  track={track}
-                  index={index}
-                  isLast={index === tracks.length - 1}
-                  playback={playbackOf(track)}
-                  actions={actions}
-                />
-              ))}
-            </tbody>
-          </SavingContext>
+          <tbody ref={body} className="[overflow-anchor:none] before:block before:h-1.5">
+            {rows}
+            {nextIndex < tracks.length && <Gap rowCount={tracks.length - nextIndex} />}
+          </tbody>
         </table>
       </div>
     </DragDropProvider>
   );
 }
 
-function trackActions(store: PlaylistsStore, onEmptied: () => void): TrackActions {
+/** Holds the place of rows that are not drawn. */
+function Gap({ rowCount }: { rowCount: number }) {
+  return <tr inert style={{ height: `${rowCount * TRACK_ROW_HEIGHT_REM}rem` }} />;
+}
+
+function trackActions(
+  store: PlaylistsStore,
+  hold: TrackActions["hold"],
+  onEmptied: () => void,
+): TrackActions {
   const trackIds = () => store.getSnapshot().playlist?.tracks.map(({ id }) => id) ?? [];
   return {
+    hold,
     play: (id) => store.play(id),
 
     move(id, places) {
@@ -110,8 +139,7 @@ function trackActions(store: PlaylistsStore, onEmptied: () => void): TrackAction
       const ids = trackIds();
       const index = ids.indexOf(id);
       const neighbourId = ids[index + 1] ?? ids[index - 1];
-      const removed = await store.saveTracks(ids.toSpliced(index, 1));
-      if (!removed || document.activeElement !== document.body) return;
+      if (!(await store.saveTracks(ids.toSpliced(index, 1)))) return;
       if (!neighbourId) return onEmptied();
       const menuButton = `[data-playlist-track-id="${neighbourId}"] [aria-haspopup]`;
       document.querySelector<HTMLElement>(menuButton)?.focus();
@@ -120,19 +148,23 @@ function trackActions(store: PlaylistsStore, onEmptied: () => void): TrackAction
 }
 
 /** For a drop so quick that the kit saw no row pass. */
-function trackIdAtPointer(table: Element, event: Event | undefined, draggedId: string) {
+function trackIdAtPointer(event: Event | undefined, draggedId: string) {
   if (!(event instanceof PointerEvent)) return undefined;
   return document
     .elementsFromPoint(event.clientX, event.clientY)
-    .map((element) => element.closest<HTMLElement>("[data-playlist-track-id]"))
-    .map((row) => (table.contains(row) ? row?.dataset.playlistTrackId : undefined))
+    .map(
+      (element) =>
+        element.closest<HTMLElement>("[data-playlist-track-id]")?.dataset.playlistTrackId,
+    )
     .find((id) => id !== undefined && id !== draggedId);
 }
 
 /** The kit's own announcements would read out the ids. */
 function announcing(words: (title: string, position: number) => string) {
-  return ({ operation: { source } }: Pick<DragOverEvent, "operation">) =>
-    isSortable(source) ? words(source.data.title, source.index + 1) : undefined;
+  return ({ operation: { source, target } }: Pick<DragOverEvent, "operation">) => {
+    if (!isSortable(source)) return undefined;
+    return words(source.data.title, (isSortable(target) ? target : source).index + 1);
+  };
 }
 
 const announceDrop = announcing((title, position) => `Dropped ${title} at position ${position}.`);
