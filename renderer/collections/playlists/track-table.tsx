@@ -34,8 +34,11 @@ export function TrackTable({ tracks, busy, store, onEmptied }: TrackTableProps) 
   const byId = useMemo(() => new Map(tracks.map((track) => [track.id, track])), [tracks]);
   const ids = [...byId.keys()];
 
-  function passOver({ operation: { source, target } }: DragOverEvent) {
+  function passOver({ operation: { source, target, activatorEvent } }: DragOverEvent) {
     if (!source || !target || source.id === target.id) return;
+    // The kit would scroll only at the window's edge, behind the title bar or the player.
+    if (activatorEvent instanceof KeyboardEvent)
+      target.element?.scrollIntoView({ block: "nearest" });
     setDraggedOrder((order) => moveTrackId(order ?? ids, `${source.id}`, `${target.id}`));
   }
 
