@@ -126,3 +126,14 @@ it("makes one change at a time, and shows the host's sentence for a refused one"
   expect(screen.queryByText("Stop the active variation first.")).toBeNull();
   expect(document.activeElement).toBe(screen.getByRole("button", { name: "Rename sample" }));
 });
+
+it("deletes no item that has got another take meanwhile, and shows that take", async () => {
+  const { host } = openEditor(item({ status: "failed" }));
+  await press("Open options for Variation 1");
+  host.answers["GET /api/samples/a"] = item({ status: "failed" }, { status: "cancelled" });
+  await userEvent.click(screen.getByRole("menuitem", { name: "Delete variation" }));
+  await press("Delete sample");
+  await screen.findByText("This sample has more variations now, so nothing was deleted.");
+  screen.getByText("2 takes");
+  expect(host.sentTo("DELETE /api/samples/a")).toEqual([]);
+});

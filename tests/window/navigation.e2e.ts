@@ -8,6 +8,7 @@ it("has Reload and Back on every page of the rail, and a first stop that skips i
   const page = await visit(app, "/");
   const links = page.getByRole("navigation", { name: "Main" }).getByRole("link");
   await expect.poll(() => links.count()).toBe(10);
+  await page.getByText("Begin creating").waitFor();
 
   await page.keyboard.press("Tab");
   expect(await hasFocus(page.getByRole("link", { name: "Skip to content" }))).toBe(true);
