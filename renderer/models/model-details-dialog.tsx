@@ -37,7 +37,7 @@ export function ModelDetailsDialog({ model: open, huggingFace, catalog }: ModelD
     <Dialog open={open !== null} onOpenChange={catalog.closeModel}>
       <DialogContent
         className={cn(
-          "flex max-h-[calc(100dvh-4rem)] max-w-3xl flex-col gap-0 short:gap-0 overflow-hidden p-0 short:p-0 short:max-h-[calc(100dvh-1rem)]",
+          "flex max-h-[calc(100dvh-4rem)] max-w-3xl flex-col gap-0 short:gap-0 overflow-hidden p-0 short:p-0",
           MODEL_INTENT_PRESENTATION[model.intent].accent,
         )}
       >

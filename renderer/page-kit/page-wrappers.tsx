@@ -68,7 +68,7 @@ export function SectionedPage({ label, sections, children }: SectionedPageProps)
                 href={`#${id}`}
                 aria-current={id === currentId ? "location" : undefined}
                 onClick={(event) => goToSection(event, id)}
-                className="control-text flex h-8 items-center rounded-control px-2.5 font-medium text-[0.8125rem] text-muted-foreground transition-colors hover:text-foreground aria-[current]:bg-wash aria-[current]:text-foreground"
+                className="control-text flex min-h-8 items-center rounded-control px-2.5 py-1.5 font-medium text-[0.8125rem] text-muted-foreground transition-colors hover:text-foreground aria-[current]:bg-wash aria-[current]:text-foreground"
               >
                 {label}
               </a>

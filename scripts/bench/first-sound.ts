@@ -8,20 +8,13 @@ import { seedLibrary, sine, waveOf } from "../../tests/rig/library-seeder";
 import { listenTo } from "../../tests/rig/listener";
 import { visit } from "../../tests/rig/pages";
 import { buildApplication } from "../build/steps.mjs";
+import { countDecodedAudio } from "./support/decoded-audio";
 import { median, printRatio } from "./support/measure";
 import { printCount } from "./support/page-activity";
 
 const FILE_COUNT = 10;
 
 const HELPERS = `{
-  window.decoded = [];
-  const { decodeAudioData } = BaseAudioContext.prototype;
-  BaseAudioContext.prototype.decodeAudioData = async function (bytes) {
-    const audio = await decodeAudioData.call(this, bytes);
-    decoded.push(new WeakRef(audio));
-    return audio;
-  };
-
   const until = async (isSo) => {
     while (!isSo()) await new Promise((resolve) => setTimeout(resolve, 4));
   };
@@ -54,6 +47,7 @@ try {
   );
   const { mainWindow: page, api } = await app.start();
   await listenTo(page);
+  const countHeld = await countDecodedAudio(page);
   await page.addInitScript(HELPERS);
   await visit(app, "/samples");
   await page.getByRole("button", { name: "Play Long 0" }).waitFor();
@@ -73,9 +67,7 @@ try {
     1.25,
   );
 
-  await page.requestGC();
-  const held = await page.evaluate<number>("decoded.filter((audio) => audio.deref()).length");
-  printCount(`Decoded files held after playing ${FILE_COUNT}`, held, 1);
+  printCount(`Decoded files held after playing ${FILE_COUNT}`, await countHeld(), 1);
 } finally {
   await app.dispose();
 }

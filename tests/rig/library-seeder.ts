@@ -39,17 +39,27 @@ const SAMPLE_RATE_HZ = 44_100;
  * Fills the library of an application that isn't running, through the host's own stores. Lists
  * show the seeds in the order given. Answers the path of each one's audio, by title.
  */
-export async function seedLibrary({ home, userData }: Application, seeds: readonly Seed[]) {
+export function seedLibrary(application: Application, seeds: readonly Seed[]) {
+  return withStoresOf(application, async () => {
+    const audioPaths = new Map<string, string>();
+    const peaksOf = new Map<Buffer, string>();
+    for (const seed of seeds.toReversed()) audioPaths.set(seed.title, await plant(seed, peaksOf));
+    return audioPaths;
+  });
+}
+
+/** Opens the settings and the database of an application that isn't running, in this process. */
+export async function withStoresOf<Result>(
+  { home, userData }: Application,
+  work: () => Promise<Result>,
+) {
   const ownHome = process.env.HOME;
   process.env.HOME = home;
   app.setPath("userData", userData);
   await initSettings();
   await initDatabase();
   try {
-    const audioPaths = new Map<string, string>();
-    const peaksOf = new Map<Buffer, string>();
-    for (const seed of seeds.toReversed()) audioPaths.set(seed.title, await plant(seed, peaksOf));
-    return audioPaths;
+    return await work();
   } finally {
     await closeDatabase();
     closeSettings();

@@ -38,14 +38,16 @@ function HeroFrame({ className, picture, facts, children }: HeroFrameProps) {
     <article
       aria-label="Continue creating"
       className={cn(
-        "surface @container relative isolate flex min-h-88 flex-col overflow-clip rounded-panel",
+        "surface @container relative isolate flex min-h-[clamp(22rem,52dvh,30rem)] flex-col overflow-clip rounded-panel",
         className,
       )}
     >
       <div className="pointer-events-none absolute inset-0 -z-1 bg-(image:--owner-surface-image) opacity-14 [mask:radial-gradient(70%_110%_at_85%_0%,#000,transparent)] dark:opacity-22" />
       <div className="grid flex-1 @xl:grid-cols-[minmax(0,1fr)_42%] grid-cols-[minmax(0,1fr)] items-center gap-x-8 gap-y-4 @xl:p-9 p-6">
         <div className="flex flex-col items-start gap-4">{children}</div>
-        <div className="relative @xl:h-48 h-24 overflow-clip @max-xl:empty:hidden">{picture}</div>
+        <div className="relative @3xl:h-72 @xl:h-48 h-24 overflow-clip @max-xl:empty:hidden">
+          {picture}
+        </div>
       </div>
       <ul
         className={cn(
@@ -60,7 +62,7 @@ function HeroFrame({ className, picture, facts, children }: HeroFrameProps) {
 }
 
 const TITLE_CLASSES =
-  "wrap-anywhere line-clamp-2 text-balance font-semibold @3xl:text-4xl/11 text-3xl/9.5 tracking-[-0.025em]";
+  "wrap-anywhere line-clamp-2 text-balance font-semibold @3xl:text-[2.75rem]/13 text-3xl/9.5 tracking-[-0.025em]";
 
 function LatestProjectCard({ project, tags, bars }: NonNullable<Home["hero"]>) {
   const { projectKind: kind, title, variationCount } = project;

@@ -29,7 +29,7 @@ export function HomeHeroWaveform({ kind, bars }: HomeHeroWaveformProps) {
       stroke={isUniform ? "var(--primary)" : ownerStroke}
       strokeWidth={1.8}
       strokeLinecap="round"
-      className="pointer-events-none absolute top-1/2 h-[290%] w-full -translate-y-1/2 animate-fade-in"
+      className="pointer-events-none absolute top-1/2 h-[310%] w-full -translate-y-1/2 animate-fade-in"
     >
       {/* In the drawing's units: a vertical line has no width of its own to spread a gradient on. */}
       <linearGradient id={gradientId} gradientUnits="userSpaceOnUse" x2={WIDTH} y2={HEIGHT}>

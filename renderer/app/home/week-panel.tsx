@@ -42,7 +42,7 @@ export function LastSevenDaysPanel({ week }: { week: HomeWeekSummary | undefined
       </header>
       <ul className="grid @xl:grid-cols-4 grid-cols-2 gap-2">
         {HOME_STAT_TILES.map(({ kind, label }) => (
-          <li key={kind} className="flex items-center gap-3 rounded-card bg-wash px-3.5 py-2.5">
+          <li key={kind} className="flex items-center gap-3 rounded-card bg-wash px-3.5 py-3">
             <ProductAreaGradientIcon area={KIND_PRODUCT_AREAS[kind]} className="size-5 shrink-0" />
             <p className="flex flex-col">
               <span className="font-semibold text-xl/6">{week?.counts[kind] ?? "—"}</span>
@@ -83,7 +83,7 @@ function DayBar({ day, heightPercent }: { day: HomeDay; heightPercent: number })
             // biome-ignore lint/a11y/noNoninteractiveTabindex: the focus shows the day's tooltip
             tabIndex={0}
             data-dashboard-daily-creation-track
-            className="relative mx-auto min-h-16 w-full max-w-12 flex-1 rounded-sm transition-colors hover:bg-wash"
+            className="relative mx-auto min-h-16 w-full max-w-6 flex-1 rounded-sm transition-colors hover:bg-wash"
           >
             <div
               style={{ height: `${heightPercent}%` }}

@@ -128,6 +128,10 @@ function Track({ clip, scrollContainer, waveHeight, theme }: TrackProps) {
     >
       <CutAway style={{ left: 0, width: left }} />
       <CutAway style={{ left: right, width: sourceWidth - right }} />
+      <div
+        style={{ left: sourceWidth }}
+        className="absolute inset-y-0 right-0 bg-(color:--ink)/3"
+      />
       <div data-clip-container style={{ left, width: right - left }} className="absolute inset-y-0">
         <ClipHeader clip={clip} theme={theme} />
         <div
@@ -170,7 +174,7 @@ function CutAway({ style }: { style: CSSProperties }) {
   return (
     <div
       style={style}
-      className="absolute inset-y-0 bg-(color:--ink) opacity-6 dark:opacity-10 [mask:repeating-linear-gradient(135deg,#000_0_1.5px,#0006_1.5px_7px)]"
+      className="absolute inset-y-0 bg-(color:--ink)/3 bg-[repeating-linear-gradient(135deg,currentColor_0_1.5px,transparent_1.5px_7px)] text-(color:--ink)/5"
     />
   );
 }

@@ -59,8 +59,8 @@ export function GeneratedAudioVariationEditor(props: VariationEditorProps) {
       )}
       {state.status === "failed" && (
         <div className="flex flex-col items-center justify-center gap-3 rounded-md border bg-card px-6 py-3">
-          <p role="alert" className="wrap-anywhere flex gap-2 text-balance">
-            <CircleAlert className="mt-0.5 size-4 shrink-0 text-error" />
+          <p role="alert" className="wrap-anywhere text-balance text-center">
+            <CircleAlert className="-mt-0.5 mr-2 inline size-4 text-error" />
             {state.message}
           </p>
           <Button variant="outline" size="sm" onClick={() => state.retry()}>

@@ -7,8 +7,8 @@ const LYRIA = { modelId: "lyria-3.5", seconds: null, lyricsMode: "instrumental" 
 
 it.each<[Partial<VariationView<"sample">>, Record<string, string | undefined>]>([
   [
-    { prompt: "keys, 120 bpm, Musical Key: C♯ minor ", musicalKey: "C♯ minor", seconds: 8 },
-    { Prompt: "keys", Model: "Stable Audio 3 Music (M)", "Requested length": "8s" },
+    { prompt: "keys, 120 bpm, Musical Key: C♯ minor ", musicalKey: "C♯ minor", seconds: 160 / 13 },
+    { Prompt: "keys", Model: "Stable Audio 3 Music (M)", "Requested length": "12.31s" },
   ],
   [
     { modelId: "retired", seed: -1, resolvedSeed: null },

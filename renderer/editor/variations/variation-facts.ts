@@ -77,7 +77,8 @@ function variationSeedLabel({ resolvedSeed, seed: requestedSeed }: VariationView
 function lengthLabel(variation: VariationView, isLyria: boolean) {
   const { seconds, sourceFrameCount: frames, sourceSampleRateHz: rate } = variation;
   if (isLyria && frames && rate) return `${(frames / rate).toFixed(1)}s`;
-  return seconds === null ? "Guided by prompt" : `${seconds}s`;
+  // A length in bars is seldom a round number of seconds.
+  return seconds === null ? "Guided by prompt" : `${Number(seconds.toFixed(2))}s`;
 }
 
 function vocalsLabel({ vocalArrangement, lyricsMode, lyricsText }: LyriaGenerationSettings) {

@@ -1,12 +1,17 @@
 import { getPglite, initDatabase } from "../../../main/db/database";
 import { Engine } from "../../../main/db/engine";
 
-/**
- * Opens a database in memory whose projects have five takes, ten jobs and three tags each. No
- * ANALYZE: nothing runs one in a user's library either.
- */
+/** Opens a filled database in memory. */
 export async function openSoundFxLibrary(projectCount: number) {
   await initDatabase({ openEngine: async () => new Engine() });
+  await fillSoundFxLibrary(projectCount);
+}
+
+/**
+ * Adds projects that have five takes, ten jobs and three tags each. No ANALYZE: nothing runs one
+ * in a user's library either.
+ */
+export async function fillSoundFxLibrary(projectCount: number) {
   await getPglite().exec(`
   insert into sound_fx_projects (id, title, initial_user_prompt, updated_at)
   select gen_random_uuid(), 'Door slam ' || n, 'a heavy door slams in a stairwell', now() - n * interval '1 minute'
