@@ -75,7 +75,6 @@ export class Band<Member extends Player> {
   /** Takes the leading prompt's key at the next step, and not only at the next bar. */
   forgetKey() {
     this.#key = undefined;
-    this.#hasStruckChord.clear();
   }
 
   /** Plays the next sixteenth. `onNewChord` is called before the notes of another harmony. */
@@ -109,11 +108,17 @@ export class Band<Member extends Player> {
       harmony:
         followed.length > 0 ? harmonyOfChord(followed, this.#key) : harmonyOfKey(this.#key, root),
     };
-    this.#playDrums(moment);
+    this.#playDrums(moment, this.#fork());
     this.#playBass(moment);
-    this.#playChords(moment);
-    this.#playTune(moment, direction);
+    this.#playChords(moment, this.#fork());
+    this.#chooseSoloist(moment, this.#fork());
+    this.#playTune(moment, direction, this.#fork());
     this.#step = (this.#step + 1) % STEPS_PER_PHRASE;
+  }
+
+  /** Each part draws from a generator of its own, so that one more chord doesn't change the tune. */
+  #fork() {
+    return randomFromState(Math.imul(this.#random.noise() * 2 ** 31, 0x9e3779b1));
   }
 
   #nextProgression({ groove }: Style, { temperature }: Direction) {
@@ -121,7 +126,7 @@ export class Band<Member extends Player> {
     return changes ? [...this.#random.pick(groove.progressions)] : this.#progression;
   }
 
-  #playDrums({ players, leader, inBar, straying }: Moment<Member>) {
+  #playDrums({ players, leader, inBar, straying }: Moment<Member>, random: Random) {
     const isFill = this.#step >= STEPS_PER_PHRASE - 3;
     for (const [index, drum] of DRUMS.entries()) {
       const patternOf = ({ style }: Member) => style.patterns[drum];
@@ -130,10 +135,10 @@ export class Band<Member extends Player> {
       const isGhost =
         drum !== "kick" &&
         leader.style.groove !== GROOVES.noDrums &&
-        this.#random.chance(isFill ? 0.6 : straying / 3);
+        random.chance(isFill ? 0.6 : straying / 3);
       const support = Math.max(weightOf(askers), isGhost ? 0.4 : 0);
       if (support < QUORUM) continue;
-      const accent = inBar % 4 === 0 ? 1 : this.#random.between(0.65, 0.9);
+      const accent = inBar % 4 === 0 ? 1 : random.between(0.65, 0.9);
       const pan = [0, -0.1, 0.3][index] ?? 0;
       this.#play("drums", drummer, {
         ...drummer.style.kit[drum],
@@ -163,7 +168,7 @@ export class Band<Member extends Player> {
   }
 
   /** Here every prompt is heard: all strike the one chord, each in its own rhythm and voice. */
-  #playChords({ players, inBar, stepSeconds, harmony }: Moment<Member>) {
+  #playChords({ players, inBar, stepSeconds, harmony }: Moment<Member>, random: Random) {
     for (const [seat, player] of players.entries()) {
       const { groove, chords: patch } = player.style;
       const isLate = groove.chordBeats > 1 && !this.#hasStruckChord.has(player);
@@ -180,7 +185,7 @@ export class Band<Member extends Player> {
         this.#play("chords", player, {
           patch,
           note,
-          velocity: this.#random.between(0.8, 1) / Math.sqrt(share.length),
+          velocity: random.between(0.8, 1) / Math.sqrt(share.length),
           seconds,
           delaySeconds: index * 0.009,
           pan: (index + seat) % 2 ? 0.5 : -0.5,
@@ -189,15 +194,18 @@ export class Band<Member extends Player> {
     }
   }
 
+  #chooseSoloist({ players, inBar }: Moment<Member>, random: Random) {
+    if (inBar % 8 !== 0 && this.#soloist && players.includes(this.#soloist)) return;
+    this.#soloist = draw(players, ({ weight }) => weight, random);
+  }
+
   #playTune(
-    { players, inBar, stepSeconds, straying, harmony }: Moment<Member>,
+    { leader, inBar, stepSeconds, straying, harmony }: Moment<Member>,
     direction: Direction,
+    random: Random,
   ) {
-    const random = this.#random;
-    if (inBar % 8 === 0 || !this.#soloist || !players.includes(this.#soloist)) {
-      this.#soloist = draw(players, ({ weight }) => weight, random);
-    }
-    const { patterns, tune, lead } = this.#soloist.style;
+    const soloist = this.#soloist ?? leader;
+    const { patterns, tune, lead } = soloist.style;
     const takesBreath = this.#step % (4 * STEPS_PER_BAR) > 3.5 * STEPS_PER_BAR;
     if (takesBreath || strikes(patterns.tune, inBar) === random.chance(straying / 2)) return;
 
@@ -210,7 +218,7 @@ export class Band<Member extends Player> {
       this.#motif[place] = clamp(remembered, -MOTIF_REACH, MOTIF_REACH);
     }
     const note = harmony.noteOf(step) + intoOctaveFrom(60, harmony.noteOf(0)) - harmony.noteOf(0);
-    this.#play("tune", this.#soloist, {
+    this.#play("tune", soloist, {
       patch: random.chance(straying * 1.5) ? random.pick(STRAY_PATCHES) : lead,
       note: note > 88 ? note - 12 : note,
       velocity: random.between(0.75, 1),

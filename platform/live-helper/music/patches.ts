@@ -76,7 +76,7 @@ export const PATCHES = {
   driven: {
     ...STRUCK,
     wave: "saw",
-    bend: { ratio: 1, depth: 0.3, decay: 2 },
+    bend: { ratio: 2, depth: 0.14, decay: 2 },
     detuneCents: 11,
     decay: 0.5,
     sustain: 0.45,

@@ -6,9 +6,28 @@ import { SAMPLE_RATE_HZ, SINE_TABLE, TABLE_SIZE, wavetable } from "./wavetables"
 export const QUANTUM_FRAMES = 64;
 export const QUANTUM_SECONDS = QUANTUM_FRAMES / SAMPLE_RATE_HZ;
 
-const INAUDIBLE = 0.0005;
+const INAUDIBLE = 0.002;
 const QUICK_RELEASE_SECONDS = 0.012;
 const VIBRATO_HZ = 5.2;
+const CENTS_PER_UNIT = 1200 / Math.LN2;
+
+/** Every voice's patch begins as this one. Objects of one shape are read several times faster. */
+const PLAIN: Required<Patch> = {
+  wave: "sine",
+  level: 1,
+  detuneCents: 0,
+  bend: { ratio: 1, depth: 0, decay: 1 },
+  noise: 0,
+  drop: 1,
+  vibratoCents: 0,
+  attack: 0,
+  decay: 1,
+  sustain: 0,
+  release: 1,
+  cutoffHz: 0,
+  sweep: 0,
+  highPass: false,
+};
 
 export interface Strike {
   patch: Patch;
@@ -25,7 +44,10 @@ export interface Strike {
 
 /** One sounding note: two oscillators and noise through a filter. */
 export class Voice {
-  readonly #strike: Strike;
+  readonly #patch: Required<Patch>;
+  readonly #level: number;
+  readonly #cornerHz: number;
+  readonly #pan: number;
   readonly #table: Float32Array;
   readonly #hz: number;
   #age: number;
@@ -42,7 +64,10 @@ export class Voice {
   isOver = false;
 
   constructor(strike: Strike, noiseSeed: number) {
-    this.#strike = strike;
+    this.#patch = Object.assign({ ...PLAIN }, strike.patch);
+    this.#level = strike.patch.level * strike.velocity;
+    this.#cornerHz = strike.patch.cutoffHz * strike.brightness;
+    this.#pan = strike.pan;
     this.#hz = hzOfNote(strike.note);
     this.#table = wavetable(strike.patch.wave, this.#hz);
     this.#age = -(strike.delaySeconds ?? 0);
@@ -61,41 +86,40 @@ export class Voice {
     this.#age += QUANTUM_SECONDS;
     const age = this.#age;
     if (age <= 0) return;
-    const { patch, velocity, pan, brightness } = this.#strike;
+    const patch = this.#patch;
 
     if (age > this.#releaseAt) this.#released *= decay(QUANTUM_SECONDS, this.#releaseSeconds);
     const body = (patch.sustain + (1 - patch.sustain) * decay(age, patch.decay)) * this.#released;
     this.isOver = body < INAUDIBLE;
-    const target = this.isOver
-      ? 0
-      : Math.min(1, age / patch.attack) * body * patch.level * velocity * gain;
+    const target = this.isOver ? 0 : Math.min(1, age / patch.attack) * body * this.#level * gain;
     let amplitude = this.#amplitude;
     this.#amplitude = target;
     if (target === 0 && amplitude === 0) return;
     const amplitudeStep = (target - amplitude) / QUANTUM_FRAMES;
 
-    const vibratoCents = (patch.vibratoCents ?? 0) * Math.min(1, age) * sine(age * VIBRATO_HZ);
-    const drop = patch.drop ? 1 + (patch.drop - 1) * decay(age, 0.025) : 1;
-    const step = (this.#hz * drop * (1 + vibratoCents / 1731) * TABLE_SIZE) / SAMPLE_RATE_HZ;
-    const spread = 1 + patch.detuneCents / 1731;
+    const vibratoCents = patch.vibratoCents * Math.min(1, age) * sine(age * VIBRATO_HZ);
+    const drop = patch.drop > 1 ? 1 + (patch.drop - 1) * decay(age, 0.025) : 1;
+    const step =
+      (this.#hz * drop * (1 + vibratoCents / CENTS_PER_UNIT) * TABLE_SIZE) / SAMPLE_RATE_HZ;
+    const spread = 1 + patch.detuneCents / CENTS_PER_UNIT;
     const secondStep = step * spread;
     const firstStep = step / Math.sqrt(spread);
     const { bend } = patch;
-    const bendStep = bend ? step * bend.ratio : 0;
-    const bendDepth = bend ? bend.depth * decay(age, bend.decay) * TABLE_SIZE : 0;
-    const noiseLevel = (patch.noise ?? 0) / 2 ** 31;
-    const toneLevel = 1 - (patch.noise ?? 0);
+    const bendStep = step * bend.ratio;
+    const bendDepth = bend.depth && bend.depth * decay(age, bend.decay) * TABLE_SIZE;
+    const noiseLevel = patch.noise / 2 ** 31;
+    const toneLevel = 1 - patch.noise;
 
     // A state-variable filter of the kind that stays stable up to the highest corner.
-    const cornerHz = patch.cutoffHz * brightness * (1 + patch.sweep * decay(age, 0.12));
+    const cornerHz = this.#cornerHz * (1 + patch.sweep * decay(age, 0.12));
     const warp = Math.tan(
       (Math.PI * Math.min(16_000, Math.max(cornerHz, this.#hz * 1.5))) / SAMPLE_RATE_HZ,
     );
     const damping = 1.2;
     const scale = 1 / (1 + warp * (warp + damping));
-    const isHighPass = patch.highPass === true;
-    const toLeft = Math.sqrt((1 - pan) / 2);
-    const toRight = Math.sqrt((1 + pan) / 2);
+    const isHighPass = patch.highPass;
+    const toLeft = Math.sqrt((1 - this.#pan) / 2);
+    const toRight = Math.sqrt((1 + this.#pan) / 2);
 
     const table = this.#table;
     let phase = this.#phase;
