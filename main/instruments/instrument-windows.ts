@@ -12,6 +12,7 @@ import { instrumentBackgroundColor } from "../windows/appearance";
 import {
   bringForward,
   createApplicationWindow,
+  loadFirstPage,
   preserveWindowTitle,
 } from "../windows/application-windows";
 import { SecondaryWindowRegistry } from "../windows/secondary-window-registry";
@@ -108,7 +109,7 @@ export class InstrumentWindows {
     this.#latest.set(id, instrument);
 
     const load = (window: BrowserWindow) =>
-      window.loadURL(address.href).catch(async (error) => {
+      loadFirstPage(window, address.href).catch(async (error) => {
         await instrument.recovery;
         throw error;
       });

@@ -1,11 +1,27 @@
-import { chmodSync, existsSync, linkSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  existsSync,
+  linkSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, it, vi } from "vitest";
 import { useTestDatabase } from "../db/testing/test-database";
 import { deferred } from "../frame/waiting";
 import { A, SMALL } from "../inference/live/testing/requests";
-import { listVorelBanks, loadVorelBank, migrateLegacyVorelBanksAtStartup, saveVorelBank } from "./vorel-banks";
+import {
+  listVorelBanks,
+  loadVorelBank,
+  migrateLegacyVorelBanksAtStartup,
+  saveVorelBank,
+} from "./vorel-banks";
 import { registerVorelRuntimeAdapter, type VorelRuntimeAdapter } from "./vorel-runtime";
 
 const root = join(homedir(), "Tolmira");
@@ -14,7 +30,9 @@ const legacy = join(root, "Library/instruments/vorel/banks", SMALL);
 const BANK = "bank-2.safetensors";
 
 const helper = {
-  saveBank: vi.fn<VorelRuntimeAdapter["saveBank"]>(async ({ destinationPath }) => writeFileSync(destinationPath, "new")),
+  saveBank: vi.fn<VorelRuntimeAdapter["saveBank"]>(async ({ destinationPath }) =>
+    writeFileSync(destinationPath, "new"),
+  ),
   loadBank: vi.fn(),
   factoryReset: vi.fn(),
   prefill: vi.fn(),
@@ -31,17 +49,36 @@ function lay(path: string, content: string) {
   writeFileSync(path, content, { mode: 0o600 });
 }
 
-const contentsOf = (path: string) => Object.fromEntries(readdirSync(path).map((name) => [name, readFileSync(join(path, name), "utf8")]));
+const contentsOf = (path: string) =>
+  Object.fromEntries(
+    readdirSync(path).map((name) => [name, readFileSync(join(path, name), "utf8")]),
+  );
 
 it("saves a bank privately, and loads only one that is there", async () => {
-  await expect(loadVorelBank(A, "1")).rejects.toMatchObject({ status: 404, message: "Vorel Bank 2 is empty" });
+  await expect(loadVorelBank(A, "1")).rejects.toMatchObject({
+    status: 404,
+    message: "Vorel Bank 2 is empty",
+  });
   const { bank } = await saveVorelBank(A.toUpperCase(), "1");
   expect(bank).toMatchObject({ slot: 1, occupied: true, byteSize: 3 });
-  expect([folder, join(folder, BANK)].map((path) => statSync(path).mode & 0o777)).toEqual([0o700, 0o600]);
-  expect((await listVorelBanks()).banks).toMatchObject([{ occupied: false, invalid: false }, bank, { occupied: false }]);
+  expect([folder, join(folder, BANK)].map((path) => statSync(path).mode & 0o777)).toEqual([
+    0o700, 0o600,
+  ]);
+  expect((await listVorelBanks()).banks).toMatchObject([
+    { occupied: false, invalid: false },
+    bank,
+    { occupied: false },
+  ]);
 
   await loadVorelBank(A, "1");
-  expect(helper.loadBank.mock.calls).toMatchObject([[{ sessionId: A, source: { absolutePath: join(folder, BANK), identity: { expectedSize: "3" } } }]]);
+  expect(helper.loadBank.mock.calls).toMatchObject([
+    [
+      {
+        sessionId: A,
+        source: { absolutePath: join(folder, BANK), identity: { expectedSize: "3" } },
+      },
+    ],
+  ]);
 });
 
 it.each<[string, (path: string) => unknown]>([
@@ -50,7 +87,9 @@ it.each<[string, (path: string) => unknown]>([
   ["leaves a link", (path) => symlinkSync(BANK, path)],
 ])("keeps the old bank, and nothing else, when the helper %s", async (_, write) => {
   lay(join(folder, BANK), "old");
-  helper.saveBank.mockImplementationOnce(async ({ destinationPath }) => void (await write(destinationPath)));
+  helper.saveBank.mockImplementationOnce(
+    async ({ destinationPath }) => void (await write(destinationPath)),
+  );
   expect(await Promise.allSettled([saveVorelBank(A, "1")])).toMatchObject([{ status: "rejected" }]);
   expect(contentsOf(folder)).toEqual({ [BANK]: "old" });
 });
@@ -90,15 +129,23 @@ it("makes the data folder private under any umask, and says why it refuses an op
 
   chmodSync(root, 0o775);
   migrateLegacyVorelBanksAtStartup();
-  await expect(listVorelBanks()).rejects.toThrow("The Tolmira data directory is not a safe owned directory");
-  expect(warn.mock.calls.flat()).toEqual([expect.stringContaining(`${root} can be written by its group`), expect.stringContaining("migration deferred")]);
+  await expect(listVorelBanks()).rejects.toThrow(
+    "The Tolmira data directory is not a safe owned directory",
+  );
+  expect(warn.mock.calls.flat()).toEqual([
+    expect.stringContaining(`${root} can be written by its group`),
+    expect.stringContaining("migration deferred"),
+  ]);
   warn.mockRestore();
 });
 
 it("moves older banks out of the library, and never replaces a file", () => {
   lay(join(legacy, BANK), "first");
   migrateLegacyVorelBanksAtStartup();
-  expect([contentsOf(folder), readdirSync(join(root, "Library"))]).toEqual([{ [BANK]: "first" }, []]);
+  expect([contentsOf(folder), readdirSync(join(root, "Library"))]).toEqual([
+    { [BANK]: "first" },
+    [],
+  ]);
 
   lay(join(legacy, BANK), "second");
   migrateLegacyVorelBanksAtStartup();

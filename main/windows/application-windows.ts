@@ -1,4 +1,5 @@
 import { BrowserWindow, type BrowserWindowConstructorOptions } from "#desktop";
+import { setAwakeTimeout } from "../../shared/awake-timeout";
 import type { MenuAction } from "../../shared/menu-actions";
 import { bridgeScriptPath } from "../frame/application-paths";
 import {
@@ -10,6 +11,8 @@ import {
 import { attachExternalLinkHandlers } from "../native/external-links";
 import { trackWindowMenuState } from "../native/menu-state";
 import { appearanceBackgroundColor } from "./appearance";
+
+const FIRST_LOAD_LIMIT_MS = 90_000;
 
 export interface ApplicationWindowOptions extends BrowserWindowConstructorOptions {
   role: RendererRole;
@@ -64,4 +67,13 @@ export function preserveWindowTitle(window: BrowserWindow, title: string) {
     event.preventDefault();
     window.setTitle(title);
   });
+}
+
+export async function loadFirstPage(window: BrowserWindow, url: string) {
+  let callOffTimeout = () => {};
+  const timeout = new Promise<never>((_resolve, reject) => {
+    const giveUp = () => reject(new Error("The window’s page did not load in time."));
+    callOffTimeout = setAwakeTimeout(giveUp, FIRST_LOAD_LIMIT_MS);
+  });
+  await Promise.race([window.loadURL(url), timeout]).finally(callOffTimeout);
 }

@@ -1,7 +1,9 @@
 import { expect, it, onTestFinished, vi } from "vitest";
+import { ipcMain } from "#desktop";
+import { CHANNELS } from "../../shared/bridge-channels";
 import { applicationState } from "../frame/application-state";
 import { fakeWindow, PAGE_ORIGIN } from "../frame/testing/fake-window";
-import { createWindow, openMcpProject, takeMcpProject } from "./main-window";
+import { createWindow, openMcpProject, showModelsPage, takeMcpProject } from "./main-window";
 import { requestMainRendererLeave } from "./main-window-leave";
 
 it("gives up a first load that never ends, and asks no page that has not come", async () => {
@@ -17,6 +19,23 @@ it("gives up a first load that never ends, and asks no page that has not come", 
     true,
   ]);
 });
+
+it.each([true, false])(
+  "shows the Models page if the main page may be left: %s",
+  async (mayLeave) => {
+    const window = fakeWindow();
+    Object.assign(applicationState, { mainWindow: window, applicationRendererUrl: PAGE_ORIGIN });
+    const listen = vi.spyOn(ipcMain, "on");
+    onTestFinished(() => listen.mockRestore());
+    window.webContents.send.mockImplementation((_channel, requestId) => {
+      const [, hear] = listen.mock.calls.find(([name]) => name === CHANNELS.leaveDecision) ?? [];
+      hear?.(window.context, requestId, mayLeave);
+    });
+    await showModelsPage();
+    expect(window.focus).toHaveBeenCalled();
+    expect(window.loadURL.mock.calls).toEqual(mayLeave ? [[`${PAGE_ORIGIN}/models`]] : []);
+  },
+);
 
 it("hands the page the newest valid project of an MCP client, once", async () => {
   const window = fakeWindow();

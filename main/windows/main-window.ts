@@ -1,5 +1,4 @@
 import { type BrowserWindow, Menu, screen } from "#desktop";
-import { setAwakeTimeout } from "../../shared/awake-timeout";
 import { CHANNELS } from "../../shared/bridge-channels";
 import { type McpProjectTarget, mcpProjectPath } from "../../shared/mcp-destinations";
 import type { MenuEvent } from "../../shared/menu-actions";
@@ -10,12 +9,10 @@ import { sendToWindow } from "../frame/send-to-window";
 import { menuTemplate } from "../native/menu";
 import { showWhatsNew } from "../native/whats-new";
 import type { UpdateController } from "../services/updates/update-controller";
-import { bringForward, createApplicationWindow } from "./application-windows";
+import { bringForward, createApplicationWindow, loadFirstPage } from "./application-windows";
 import { mainWindowGeometry } from "./main-window-geometry";
 import { guardMainWindowClose, requestMainRendererLeave } from "./main-window-leave";
 import { openSecondaryWindow } from "./secondary-windows";
-
-const FIRST_LOAD_LIMIT_MS = 90_000;
 
 let pendingMcpProject: McpProjectTarget | null = null;
 let appUpdater: UpdateController | undefined;
@@ -55,15 +52,6 @@ export async function createWindow(rendererUrl: string, open = createApplication
     if (!window.isDestroyed()) window.destroy();
     throw error;
   }
-}
-
-async function loadFirstPage(window: BrowserWindow, url: string) {
-  let callOffTimeout = () => {};
-  const timeout = new Promise<never>((_resolve, reject) => {
-    const giveUp = () => reject(new Error("The window’s page did not load in time."));
-    callOffTimeout = setAwakeTimeout(giveUp, FIRST_LOAD_LIMIT_MS);
-  });
-  await Promise.race([window.loadURL(url), timeout]).finally(callOffTimeout);
 }
 
 /**

@@ -23,9 +23,11 @@ let counter = 1;
 try {
   await installLiveModel(app);
   const prompts = SIX_PROMPTS.map((text) => textPrompt(crypto.randomUUID(), text));
-  const weights = () => Object.fromEntries(prompts.map(({ id }) => [id, 0.2 + 0.8 * Math.random()]));
+  const weights = () =>
+    Object.fromEntries(prompts.map(({ id }) => [id, 0.2 + 0.8 * Math.random()]));
   const session = await startLive(app, { ...VOREL_START, prompts, weights: weights() });
-  const hold = (...notes: number[]) => ask("PUT", `${session}/notes`, { sequence: ++counter, notes });
+  const hold = (...notes: number[]) =>
+    ask("PUT", `${session}/notes`, { sequence: ++counter, notes });
   const polling = setInterval(() => void app.api.get(LIVE).catch(() => {}), 50).unref();
 
   const { health, ...changes } = await compare(
@@ -34,11 +36,17 @@ try {
       note: () => hold(60 + (counter % 2)),
       control: () => ask("PATCH", session, { controls: { temperature: Math.random() } }),
       blend: () =>
-        ask("PUT", `${session}/blend-weights`, { instrumentId: "vorel", promptRevision: 1, blendRevision: ++counter, weights: weights() }),
+        ask("PUT", `${session}/blend-weights`, {
+          instrumentId: "vorel",
+          promptRevision: 1,
+          blendRevision: ++counter,
+          weights: weights(),
+        }),
     },
     ROUNDS,
   );
-  for (const [name, ms] of Object.entries(changes)) printRatio(`a ${name}, against /api/health`, ms, health, 2.5);
+  for (const [name, ms] of Object.entries(changes))
+    printRatio(`a ${name}, against /api/health`, ms, health, 2.5);
 
   // Behind the gate all is silent until the note comes, although the six go on playing.
   await ask("PATCH", session, { controls: { midiGateEnabled: true } });
@@ -49,15 +57,28 @@ try {
     latencies.push(await elapsedMs(() => Promise.all([firstSound(), hold(64)])));
   }
   clearInterval(polling);
-  printRatio("from a note's request to its first sample", median(latencies), DEFAULT_LIVE_CONTROLS.bufferFrames / 48 + 15, 1);
+  printRatio(
+    "from a note's request to its first sample",
+    median(latencies),
+    DEFAULT_LIVE_CONTROLS.bufferFrames / 48 + 15,
+    1,
+  );
 } finally {
   await client.close();
   await app.dispose();
 }
 
 async function ask(method: string, path: string, sent?: object) {
-  const headers = { [API_AUTH_HEADER]: app.api.session.authToken, "Content-Type": "application/json" };
-  const { statusCode, body } = await client.request({ method, path, headers, body: JSON.stringify(sent) });
+  const headers = {
+    [API_AUTH_HEADER]: app.api.session.authToken,
+    "Content-Type": "application/json",
+  };
+  const { statusCode, body } = await client.request({
+    method,
+    path,
+    headers,
+    body: JSON.stringify(sent),
+  });
   const text = await body.text();
   if (statusCode !== 200) throw new Error(`${path} answered ${statusCode}: ${text}`);
 }

@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { expect, it } from "vitest";
 import { isProcessAlive } from "../../main/frame/process-groups";
 import { REQUESTS } from "../../main/generated-audio/testing/requests";
-import { JAM_START, SMALL } from "../../main/inference/live/testing/requests";
+import { COLLIDER_START, JAM_START, SMALL } from "../../main/inference/live/testing/requests";
 import { loudestNote, peakOf } from "../../platform/live-helper/testing/performances";
 import type { Application } from "../rig/application";
 import { finishedSample, makeSample, requestSample } from "../rig/generations";
@@ -15,7 +15,10 @@ import { scriptSidecar } from "../rig/sidecar-script";
 function watchHelper(app: Application) {
   const helper = liveHelperOf(app);
   if (!helper) throw new Error("No helper is running.");
-  return () => [...(isProcessAlive(helper.pid) ? ["process"] : []), ...helper.files.filter(existsSync)];
+  return () => [
+    ...(isProcessAlive(helper.pid) ? ["process"] : []),
+    ...helper.files.filter(existsSync),
+  ];
 }
 
 it("plays a session in place of generating, and leaves no helper when it stops or the host is killed", async () => {
@@ -36,7 +39,9 @@ it("plays a session in place of generating, and leaves no helper when it stops o
   expect(loudestNote(await hear(app, 0.5))).toBe(69);
 
   expect(await refusal("POST", "/api/samples", REQUESTS.sample)).toMatch(/live/i);
-  expect(await refusal("DELETE", `/api/models/${SMALL}`)).toBe("Stop live inference before deleting a model.");
+  expect(await refusal("DELETE", `/api/models/${SMALL}`)).toBe(
+    "Stop live inference before deleting a model.",
+  );
   const stopped = watchHelper(app);
   await app.api.delete(session);
   expect(stopped()).toEqual([]);
@@ -51,9 +56,9 @@ it("plays a session in place of generating, and leaves no helper when it stops o
 it("ends Jam's sound before Collider opens, and Collider's when the application quits", async () => {
   const app = await launch();
   await installLiveModel(app);
-  const jam = await openInstrument(app, "jam");
-  await app.process.until("Jam's helper", () => liveHelperOf(app));
+  await startLive(app, JAM_START);
   const jamHelper = watchHelper(app);
+  const jam = await openInstrument(app, "jam");
 
   const opening = openInstrument(app, "collider");
   expect(await app.answerBox("Switch to Collider")).toContain("Jam is currently open.");
@@ -61,6 +66,8 @@ it("ends Jam's sound before Collider opens, and Collider's when the application 
   expect(jamHelper()).toEqual([]);
   await expect.poll(() => jam.isClosed()).toBe(true);
 
+  // Whether this start is the first or the page's, a helper comes.
+  await app.api.request("POST", LIVE, COLLIDER_START);
   await app.process.until("Collider's helper", () => liveHelperOf(app));
   const colliderHelper = watchHelper(app);
   expect(await app.quit()).toBe(0);

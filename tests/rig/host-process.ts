@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { join } from "node:path";
 import { readScript } from "../../platform/live-helper/script";
 import { EXECUTABLE } from "../../scripts/build/locations.mjs";
-import { scriptLiveHelper } from "./live-helper-script";
+import { liveCapturePath, scriptLiveHelper } from "./live-helper-script";
 import { until } from "./until";
 
 export interface HostOptions {
@@ -33,7 +33,8 @@ export class HostProcess {
     const switches = [`--user-data-dir=${userDataOf(home)}`, "--remote-debugging-port=0"];
     // TOLMIRA_SHOW_WINDOWS=1 lets a person watch.
     if (!process.env.TOLMIRA_SHOW_WINDOWS) switches.push("--headless");
-    if (!readScript(home).capture) scriptLiveHelper({ home });
+    // A copied home still names the capture of its original.
+    scriptLiveHelper({ home }, { ...readScript(home), capture: liveCapturePath({ home }) });
     this.#child = spawn(executable, [...switches, ...args], {
       env: {
         ...process.env,
