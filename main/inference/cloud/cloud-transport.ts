@@ -42,7 +42,7 @@ export class AnswerTooLargeError extends Error {
 /** Fails when no answer comes, or a redirect. The provider may have the request all the same. */
 export const sendRequest: SendRequest = async ({ provider, answerWithinMs, ...request }) => {
   const origin = originOf(provider);
-  const { Agent } = await import("undici");
+  const { Agent } = await loadClient();
   // No connection is kept: one that the provider has just closed would make an outcome unknown.
   agent ??= new Agent({ pipelining: 0 });
 
@@ -75,7 +75,7 @@ export const sendRequest: SendRequest = async ({ provider, answerWithinMs, ...re
 
 export async function multipartForm(fields: Record<string, string | number | File>) {
   // The client knows only its own class, not the global one.
-  const form = new (await import("undici")).FormData();
+  const form = new (await loadClient()).FormData();
   for (const [name, value] of Object.entries(fields)) form.append(name, value);
   return form;
 }
@@ -102,8 +102,9 @@ export async function* boundedBody({ body }: CloudAnswer, maxBytes: number) {
 export async function readJson(answer: CloudAnswer, maxBytes: number): Promise<unknown> {
   const decoder = new StringDecoder();
   const parts: string[] = [];
-  for await (const chunk of boundedBody(answer, maxBytes)) parts.push(decoder.write(chunk));
-  const text = [...parts.splice(0), decoder.end()].join("");
+  for await (const chunk of boundedBody(answer, maxBytes))
+    parts.push(narrowed(decoder.write(chunk)));
+  const text = parts.splice(0).join("");
   await nextTurn();
   try {
     return JSON.parse(text);
@@ -132,6 +133,20 @@ const ORIGINS = {
 };
 
 let agent: Agent | undefined;
+
+/** Bundled, this CommonJS package has its members only on its default export. */
+async function loadClient() {
+  return (await import("undici")).default;
+}
+
+/** The same JSON in ASCII. One curly apostrophe in the lyrics would double the size of the whole. */
+function narrowed(json: string) {
+  const escaped = json.replace(
+    /[\u0080-\uffff]/g,
+    (letter) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, "0")}`,
+  );
+  return escaped === json ? json : Buffer.from(escaped, "latin1").toString("latin1");
+}
 
 /** Whoever set a wrong address meant to stay away from the real one, so that isn't tried either. */
 function originOf(provider: CloudGenerationProvider) {

@@ -8,14 +8,14 @@ import { generateLyria, validateGeminiApiKey } from "./gemini-cloud";
 import { parseLyriaResponse } from "./lyria-response";
 
 const KEY = STAND_IN_KEYS.gemini;
-const PROMPT = "Target duration: approximately 2 seconds.\n\nCustom lyrics:\nLa la, ça va";
+const PROMPT = "Target duration: approximately 2 seconds.\n\nCustom lyrics:\nÇa va’ 🎵";
 
 const generate = () => generateLyria(KEY, "lyria-3.5", PROMPT, new AbortController().signal);
 const answers = (status: number, error?: object) => ({ answer: { status, body: { error } } });
 
 it("asks for no format, and gets an MP3 with its notes", async () => {
   const { ledger } = await startTestCloud();
-  expect(await generate()).toMatchObject({ mimeType: "audio/mpeg", text: "La la, ça va" });
+  expect(await generate()).toMatchObject({ mimeType: "audio/mpeg", text: "Ça va’ 🎵" });
   expect(ledger.map(({ fields }) => fields)).toEqual([
     { model: "lyria-3.5", input: PROMPT, store: false, stream: false },
   ]);
