@@ -17,6 +17,8 @@ import { waveExportBytes } from "./wave-export";
 
 /** Stored, not deflated: audio hardly shrinks, and deflating takes twelve times as long. */
 const ENTRY_OPTIONS = { compress: false, mode: 0o100600 };
+/** Small pieces are collected sooner, and their checksums keep the event loop's turns short. */
+const PIECE_BYTES = 128 * 1024;
 
 /** A ZIP of the trimmed tracks, and `<baseName>.m3u8`, which plays them in their order. */
 export function writePlaylistArchive(
@@ -68,8 +70,12 @@ async function* trackBytes(audio: GeneratedAudioExportSource, library: ExportLib
   const path = await library.getJobAudioPath(audio.generationJobId);
   const source = await withGeneratedArtifactLock(path, () => openExportSource(path, audio));
   try {
-    // The archive's streams keep pieces waiting, so each gets memory of its own.
-    for await (const bytes of waveExportBytes(source, audio, "trimmed")) yield Buffer.from(bytes);
+    for await (const bytes of waveExportBytes(source, audio, "trimmed")) {
+      // The archive's streams keep pieces waiting, so each gets memory of its own.
+      for (let offset = 0; offset < bytes.length; offset += PIECE_BYTES) {
+        yield Buffer.from(bytes.subarray(offset, offset + PIECE_BYTES));
+      }
+    }
   } finally {
     await source.file.close();
   }

@@ -1,4 +1,5 @@
 import { readFile } from "node:fs/promises";
+import { basename } from "node:path";
 import { createCanvas, GlobalFonts, loadImage, type SKRSContext2D } from "@napi-rs/canvas";
 import { balancedLines } from "../../shared/audiogram/balanced-lines";
 import { type AudiogramBox, UNTITLED_AUDIOGRAM } from "../../shared/audiogram/layout";
@@ -21,7 +22,7 @@ type Context = SKRSContext2D;
 /** Paints what stands still once. `paintStrip` gives the pixels of what moves, for any moment. */
 export async function paintAudiogram(manifest: AudiogramManifest) {
   const { width, height, layout } = manifest;
-  const fontFamily = registerFonts(manifest.fontPaths);
+  const fontFamily = registerFonts(manifest);
   const frame = createCanvas(width, height).getContext("2d");
   paintBackground(frame, manifest);
   await paintMark(frame, manifest);
@@ -57,8 +58,11 @@ export async function paintAudiogram(manifest: AudiogramManifest) {
 }
 
 /** Each file holds one script of the typeface. What none has comes from the system's fonts. */
-function registerFonts(paths: string[]) {
-  const families = paths.map((path, index) => {
+function registerFonts({ fontPaths, title, subtitle }: AudiogramManifest) {
+  // Asked first, the Latin file would build "ế" from its own accents, one on top of the other.
+  const isVietnamese = /[\u1ea0-\u1ef9]/.test(title + subtitle);
+  const first = fontPaths.filter((path) => isVietnamese && basename(path).includes("vietnamese"));
+  const families = [...new Set([...first, ...fontPaths])].map((path, index) => {
     const family = `Audiogram ${index}`;
     if (!GlobalFonts.registerFromPath(path, family)) throw new Error(`Unreadable font: ${path}`);
     return `"${family}"`;

@@ -2,6 +2,7 @@ import { fireEvent, render, screen } from "@testing-library/react";
 import { type ComponentType, Profiler, StrictMode } from "react";
 import { createMemoryRouter, RouterProvider } from "react-router";
 import { beforeEach, expect, it, vi } from "vitest";
+import type { FileExportResult } from "../../shared/exports";
 import { toProjectSummary } from "../api/project-views";
 import { sampleSummary } from "../api/testing/api-projects";
 import { fakeHost, heldAnswer, refusal } from "../api/testing/fake-host";
@@ -148,6 +149,29 @@ it("copies a prompt, and says so only when it was copied", async () => {
     { level: "error", title: "Couldn’t copy prompt" },
     { level: "info", title: "Prompt copied" },
   ]);
+});
+
+it("exports cards side by side, each once at a time, and none without audio", async () => {
+  const answer = heldAnswer<FileExportResult>();
+  const exportGeneratedAudio = vi.fn(answer.wait);
+  fakeHost({ [LIST]: { samples: SAMPLES } }, { exportGeneratedAudio });
+  await show(Samples);
+  await choose("Kick", "Export WAV…");
+  await choose("Keys", "Export WAV…");
+  for (const [title, entry] of [
+    ["Kick", "Exporting…"],
+    ["Pad", "Export WAV…"],
+  ] as const) {
+    await choose(title, entry);
+    fireEvent.keyDown(screen.getByRole("menu"), { key: "Escape" });
+    await passTime();
+  }
+  expect(exportGeneratedAudio).toHaveBeenCalledTimes(2);
+
+  answer.give({ status: "cancelled" });
+  await passTime();
+  await choose("Kick", "Export WAV…");
+  expect(exportGeneratedAudio).toHaveBeenCalledTimes(3);
 });
 
 it("draws only a few cards of a long list", async () => {
