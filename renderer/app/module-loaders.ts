@@ -21,6 +21,11 @@ export const loadSettingsModule = cachedModuleLoad(() => import("../settings/set
 export const loadAudiogramModule = cachedModuleLoad(
   () => import("../editor/audiogram/audiogram-page"),
 );
+export const loadJamModule = cachedModuleLoad(() => import("../instruments/jam/jam-page"));
+export const loadColliderModule = cachedModuleLoad(
+  () => import("../instruments/collider/collider-page"),
+);
+export const loadVorelModule = cachedModuleLoad(() => import("../instruments/vorel/vorel-page"));
 export const loadRecentGenerationsModule = cachedModuleLoad(
   () => import("./titlebar-panels/recent-generations-panel"),
 );

@@ -32,7 +32,7 @@ it("keeps the gate shut while setup can't be asked, and opens it on Retry", asyn
   await screen.findByRole("navigation", { name: "Main" });
 });
 
-it.each(["/about", "/instrument/jam"])("draws %s without the API", async (path) => {
+it.each(["/about", "/instrument/harp"])("draws %s without the API", async (path) => {
   const { host } = openWindow(path);
   await screen.findByText("There is no page here.");
   expect(host.requests).toEqual([]);

@@ -22,12 +22,15 @@ import { HomePage } from "./home/home-page";
 import {
   GENERATED_AUDIO_ROUTE_LOADERS,
   loadAudiogramModule,
+  loadColliderModule,
+  loadJamModule,
   loadLibraryModule,
   loadModelsModule,
   loadPlaylistsModule,
   loadProjectsModule,
   loadSamplePickerModule,
   loadSettingsModule,
+  loadVorelModule,
 } from "./module-loaders";
 import { StudioPage } from "./studio-page";
 import { InstrumentThemeProvider, ThemeProvider } from "./theme-provider";
@@ -76,7 +79,15 @@ const SECONDARY_PAGES: RouteObject[] = [
   { path: "/feedback", Component: MissingPage },
 ];
 
-const INSTRUMENT_PAGES: RouteObject[] = [{ path: "/instrument/*", Component: MissingPage }];
+const INSTRUMENT_PAGES: RouteObject[] = [
+  { path: "/instrument/jam", Component: lazyComponent(loadJamModule, (m) => m.JamPage) },
+  {
+    path: "/instrument/collider",
+    Component: lazyComponent(loadColliderModule, (m) => m.ColliderPage),
+  },
+  { path: "/instrument/vorel", Component: lazyComponent(loadVorelModule, (m) => m.VorelPage) },
+  { path: "/instrument/*", Component: MissingPage },
+];
 
 /** One bundle serves every window. The address decides what a window shows. */
 export const ROUTES: RouteObject[] = [
@@ -165,7 +176,11 @@ function SecondaryWindow() {
 function InstrumentWindow() {
   return (
     <InstrumentThemeProvider>
-      <SecondaryWindow />
+      <TooltipProvider>
+        <div className="flex h-dvh flex-col">
+          <Outlet />
+        </div>
+      </TooltipProvider>
     </InstrumentThemeProvider>
   );
 }

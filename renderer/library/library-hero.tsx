@@ -7,6 +7,7 @@ import { LazyComposer, useOpenAcceptedTake } from "../composers/lazy-composer";
 import { loadCreateModule } from "../editor/create-page-loader";
 import { scheduleEditorPreload } from "../editor/editor-loaders";
 import { preload } from "../page-kit/lazy-component";
+import { prefersReducedMotion } from "../ui/reduced-motion";
 import { GENERATED_AREAS } from "./library-areas";
 import { AreaHeading, HeroPanel } from "./library-parts";
 
@@ -39,7 +40,7 @@ function HeroComposer({ kind, ref }: HeroProps) {
     reusePrompt(reused) {
       setPrompt(reused);
       requestAnimationFrame(() => {
-        const still = window.matchMedia("(prefers-reduced-motion: reduce)").matches;
+        const still = prefersReducedMotion();
         promptField.current?.focus({ preventScroll: true });
         promptField.current?.scrollIntoView({
           block: "center",

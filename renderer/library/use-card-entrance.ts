@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect } from "react";
+import { reducedMotionQuery } from "../ui/reduced-motion";
 
 const KEYFRAMES = [
   { opacity: 0, transform: "translateY(8px)" },
@@ -15,7 +16,7 @@ const STAGGER_MS = 90;
 export function useCardEntrance(listRef: RefObject<HTMLElement | null>, order: string | null) {
   useLayoutEffect(() => {
     const list = listRef.current;
-    const reducedMotion = matchMedia("(prefers-reduced-motion: reduce)");
+    const reducedMotion = reducedMotionQuery();
     if (!list || order === null || reducedMotion.matches) return;
     const entrances = [...list.children]
       .filter(isInWindow)

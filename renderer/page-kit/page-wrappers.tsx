@@ -7,6 +7,7 @@ import {
   useState,
 } from "react";
 import { cn } from "../ui/class-names";
+import { prefersReducedMotion } from "../ui/reduced-motion";
 import { followScrolling, usePlace } from "./places";
 
 /** The scrolling body of a page. It slides under the title bar and ends clear of the preview bar. */
@@ -91,7 +92,7 @@ function goToSection(event: MouseEvent, id: string) {
   event.preventDefault();
   const section = document.getElementById(id);
   section?.focus({ preventScroll: true });
-  const still = window.matchMedia("(prefers-reduced-motion: reduce)").matches;
+  const still = prefersReducedMotion();
   section?.scrollIntoView({ behavior: still ? "instant" : "smooth" });
 }
 

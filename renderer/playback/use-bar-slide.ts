@@ -1,4 +1,5 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from "react";
+import { reducedMotionQuery } from "../ui/reduced-motion";
 
 const HEIGHT = "--audio-preview-height";
 const PROGRESS = "--audio-preview-progress";
@@ -37,7 +38,7 @@ export function useBarSlide({
 
   useLayoutEffect(() => {
     const { to, durationMs, ease } = shown ? SLIDE_IN : SLIDE_OUT;
-    const reducedMotion = matchMedia("(prefers-reduced-motion: reduce)");
+    const reducedMotion = reducedMotionQuery();
     const from = progress.current;
     const startedAt = performance.now();
     let frame = 0;

@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { expect, it } from "vitest";
 import { isProcessAlive } from "../../main/frame/process-groups";
 import { REQUESTS } from "../../main/generated-audio/testing/requests";
-import { COLLIDER_START, JAM_START, SMALL } from "../../main/inference/live/testing/requests";
+import { JAM_START, SMALL } from "../../main/inference/live/testing/requests";
 import { loudestNote, peakOf } from "../../platform/live-helper/testing/performances";
 import type { Application } from "../rig/application";
 import { finishedSample, makeSample, requestSample } from "../rig/generations";
@@ -66,9 +66,7 @@ it("ends Jam's sound before Collider opens, and Collider's when the application 
   expect(jamHelper()).toEqual([]);
   await expect.poll(() => jam.isClosed()).toBe(true);
 
-  // Whether this start is the first or the page's, a helper comes.
-  await app.api.request("POST", LIVE, COLLIDER_START);
-  await app.process.until("Collider's helper", () => liveHelperOf(app));
+  await (await opening).getByRole("button", { name: "Play Collider" }).waitFor();
   const colliderHelper = watchHelper(app);
   expect(await app.quit()).toBe(0);
   expect(colliderHelper()).toEqual([]);

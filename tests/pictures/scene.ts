@@ -1,4 +1,5 @@
 import type { Page } from "playwright-core";
+import type { InstrumentId } from "../../shared/instruments";
 import type { Application } from "../rig/application";
 
 export interface Scene {
@@ -7,6 +8,8 @@ export interface Scene {
   home?: "fresh";
   /** For a page that is longer than any window. */
   height?: number;
+  /** Photographs this window in place of the main one. It has one look, and sizes of its own. */
+  instrument?: InstrumentId;
   /** Brings the main window to what is to be seen, and waits until it is there. */
   show(app: Application): Promise<unknown>;
   /** Runs before each picture, after the window has changed its size. */

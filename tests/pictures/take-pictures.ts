@@ -14,6 +14,7 @@ import { findBrowser } from "../../platform/desktop/chromium/find-browser.mjs";
 import { DIST } from "../../scripts/build/locations.mjs";
 import { buildApplication } from "../../scripts/build/steps.mjs";
 import { APP_THEME_IDS } from "../../shared/app-theme";
+import type { InstrumentId } from "../../shared/instruments";
 import { Application } from "../rig/application";
 import { freshHome, setUpHome } from "../rig/homes";
 import { accessibilityFindings } from "./accessibility";
@@ -24,6 +25,7 @@ import { EDITOR_SCENES } from "./scenes/editor";
 import { EXPORT_SCENES } from "./scenes/exports";
 import { FRAME_SCENES } from "./scenes/frame";
 import { HOME_SCENES } from "./scenes/home";
+import { INSTRUMENT_SCENES, INSTRUMENT_SIZES } from "./scenes/instruments";
 import { KIT_SCENES } from "./scenes/kit";
 import { LIBRARY_SCENES } from "./scenes/library";
 import { SETTINGS_SCENES } from "./scenes/settings";
@@ -43,6 +45,7 @@ const SCENES: Scene[] = [
   ...SONG_SCENES,
   ...TITLEBAR_SCENES,
   ...EXPORT_SCENES,
+  ...INSTRUMENT_SCENES,
   ...KIT_SCENES,
 ];
 
@@ -73,7 +76,10 @@ await buildApplication();
 const browser = await chromium.launch({ executablePath: findBrowser() });
 try {
   const sheet = await browser.newPage();
-  for (const scene of scenes) await photograph(scene, sheet);
+  for (const scene of scenes) {
+    if (scene.instrument) await photographInstrument(scene, scene.instrument, sheet);
+    else await photograph(scene, sheet);
+  }
 } finally {
   await browser.close();
 }
@@ -124,6 +130,30 @@ async function photograph(scene: Scene, sheet: Page) {
     await drawSheet(sheet, files, join(FOLDER, `${scene.name}.${size}.png`));
   }
   console.info(join(FOLDER, `${scene.name}.{${sizes.map(([name]) => name)}}.png`));
+}
+
+async function photographInstrument(scene: Scene, instrument: InstrumentId, sheet: Page) {
+  const files: string[] = [];
+  const app = new Application(await setUpHome());
+  try {
+    await scene.show(await app.start());
+    const page = await app.window(`/instrument/${instrument}`);
+    for (const [name, size] of Object.entries(INSTRUMENT_SIZES[instrument])) {
+      const path = join(FOLDER, scene.name, `${name}.png`);
+      await page.setViewportSize(size);
+      await scene.arrange?.(page);
+      await page.screenshot({ path, animations: "disabled" });
+      if (await scrollsSideways(page)) console.warn(`${path} is too wide`);
+      files.push(path);
+    }
+    for (const finding of await accessibilityFindings(page)) {
+      console.warn(`axe: ${scene.name}: ${finding}`);
+    }
+  } finally {
+    await app.dispose();
+  }
+  await drawSheet(sheet, files, join(FOLDER, `${scene.name}.png`));
+  console.info(join(FOLDER, `${scene.name}.png`));
 }
 
 async function wear({ api, mainWindow }: Application, look: (typeof LOOKS)[number]) {
