@@ -16,6 +16,8 @@ if (names.length === 0 || !names.every((name) => files.has(name))) {
 }
 
 ensurePackages();
+// As the application's launcher has it.
+process.env.UV_THREADPOOL_SIZE ??= "16";
 for (const name of names) {
   console.info(`\n── ${name}`);
   const args = ["--expose-gc", "--import", "tsx", files.get(name) ?? ""];

@@ -1,9 +1,10 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { nativeTheme, safeStorage } from "#desktop";
 import { applyAppearance } from "../windows/appearance";
 import { deleteApiKey, getApiKey, setApiKey } from "./api-keys";
+import { syncPathSync } from "./durable-files";
 import {
   closeSettings,
   getSetting,
@@ -13,6 +14,8 @@ import {
   setSettings,
 } from "./settings";
 import { privateDataHome } from "./testing/private-data-home";
+
+vi.mock("./durable-files", { spy: true });
 
 async function settingsFile() {
   const { userData } = await privateDataHome({});
@@ -118,4 +121,11 @@ describe("API keys", () => {
     );
     expect(getApiKey("gemini")).toBe("first");
   });
+});
+
+it("has synced the file's new name before a write returns", async () => {
+  const path = await settingsFile();
+  vi.mocked(syncPathSync).mockClear();
+  setSetting("appearance", "dark");
+  expect(syncPathSync).toHaveBeenLastCalledWith(dirname(path));
 });

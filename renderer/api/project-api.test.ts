@@ -80,7 +80,7 @@ const brokenOff = (error: Error) =>
   });
 
 it.each([
-  [refusal(404, "Completed variation peaks not found"), "This audio is missing from the library."],
+  [refusal(404, "Completed variation peaks not found"), "This audio is missing or damaged."],
   [refusal(500, "It broke"), "Failed to fetch variation peaks (500)"],
   [
     brokenOff(new TypeError("reset")),

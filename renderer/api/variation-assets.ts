@@ -39,7 +39,7 @@ function assetFetcher<Body>(asset: VariationAsset, read: (response: Response) =>
     const path = variationAssetPath(kind, projectId, variationId, asset, revision);
     const response = await apiFetch(path, { signal });
     const { ok, status, headers } = response;
-    if (status === 404) throw new Error("This audio is missing from the library.");
+    if (status === 404) throw new Error("This audio is missing or damaged.");
     if (!ok) {
       const Failure = status === 503 ? InterruptedAssetError : Error;
       throw new Failure(`Failed to fetch variation ${asset} (${status})`);

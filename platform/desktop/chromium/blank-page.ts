@@ -9,7 +9,7 @@ const FIRST_GROUND = "light-dark(#fafafa, #161616)";
 export function blankPageUrl({ showsMark }: { showsMark: boolean }) {
   const mark = showsMark ? `url("${iconUrl()}") center / 72px no-repeat` : "";
   const page = `<title>${installation.name}</title><link rel=icon href="${iconUrl()}">
-    <style>html { color-scheme: light dark; height: 100%; background: ${mark} ${ground()} }</style>
+    <style>html { color-scheme: light dark; height: 100%; background: ${mark} ${recall("Ground") ?? FIRST_GROUND} }</style>
     <script>oncontextmenu = ondragover = ondrop = () => false</script>`;
   return `data:text/html,${encodeURIComponent(page)}`;
 }
@@ -23,22 +23,24 @@ export function readShellResource(name: string) {
   return readIfPossible(join(installation.resourcesPath, "shell", name)).toString("base64");
 }
 
-/** The browser starts before the host has read its settings, so the shell keeps its own note. */
-export function rememberGround(hexColor: string) {
-  if (hexColor === ground()) return;
+/** The browser starts before the host knows its colours or the screen, so the shell keeps notes. */
+export function rememberForNextStart(name: keyof typeof NOTES, value: string) {
+  if (value === recall(name)) return;
   try {
-    writeFileSync(groundPath(), hexColor);
+    writeFileSync(notePath(name), value);
   } catch {
-    // The next window then opens in another colour, for a moment.
+    // The next window then opens in another colour or place, for a moment.
   }
 }
 
-function ground() {
-  return /^#[0-9a-f]{6}$/i.exec(String(readIfPossible(groundPath())))?.[0] ?? FIRST_GROUND;
+export function recall(name: keyof typeof NOTES) {
+  return NOTES[name].exec(String(readIfPossible(notePath(name))))?.[0];
 }
 
-function groundPath() {
-  return join(getPath("sessionData"), "browser", "Window Ground");
+const NOTES = { Ground: /^#[0-9a-f]{6}$/i, Position: /^-?\d+,-?\d+$/ };
+
+function notePath(name: string) {
+  return join(getPath("sessionData"), "browser", `Window ${name}`);
 }
 
 function readIfPossible(path: string) {

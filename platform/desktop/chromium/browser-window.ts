@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events";
 import type { BrowserWindow, BrowserWindowConstructorOptions } from "../shell";
-import { rememberGround } from "./blank-page";
+import { rememberForNextStart } from "./blank-page";
 import { browser, type Size } from "./browser";
 import { guardCloseButton } from "./close-guard";
 import { emitCancellable } from "./events";
@@ -81,7 +81,7 @@ export class ChromiumWindow extends EventEmitter implements BrowserWindow {
   }
 
   setBackgroundColor(hexColor: string) {
-    if (this === windowList.all()[0]) rememberGround(hexColor);
+    if (this === windowList.all()[0]) rememberForNextStart("Ground", hexColor);
     const [r, g, b] = Buffer.from(hexColor.slice(1), "hex");
     this.withSurface(({ page }) =>
       page.tell("Emulation.setDefaultBackgroundColorOverride", { color: { r, g, b, a: 1 } }),
