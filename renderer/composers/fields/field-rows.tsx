@@ -253,7 +253,7 @@ function WithSuffix({
           "pointer-events-none absolute top-0 text-xs",
           action ? "right-9" : "right-2.5",
           variant === "editor" ? "leading-9" : "leading-8",
-          variant === "hero" ? "text-(color:--hero-field-foreground)/70" : "text-muted-foreground",
+          variant === "hero" ? "text-(color:--hero-field-foreground)/70" : "text-foreground/65",
           disabled && "opacity-50",
         )}
       >

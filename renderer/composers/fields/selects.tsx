@@ -39,7 +39,7 @@ export function ModelSelect({
         data-caption={chosen && caption}
         aria-description={description}
         className={cn(
-          "w-full font-[family-name:inherit] tracking-normal after:ml-auto after:font-normal after:text-muted-foreground after:text-xs data-caption:after:content-[attr(data-caption)] [&>svg]:order-last",
+          "w-full font-[family-name:inherit] tracking-normal after:ml-auto after:font-normal after:text-foreground/65 after:text-xs data-caption:after:content-[attr(data-caption)] [&>svg]:order-last",
           className,
         )}
       >
