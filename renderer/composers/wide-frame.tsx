@@ -46,7 +46,7 @@ export function WideFrame<Entry extends Idea>(props: WideFrameProps<Entry>) {
   return (
     <div
       className={cn(
-        "grid grid-cols-[minmax(0,1fr)] gap-6 md:grid-cols-[minmax(0,1fr)_minmax(300px,340px)] lg:grid-cols-[minmax(0,1fr)_372px] lg:gap-10",
+        "grid grid-cols-[minmax(0,1fr)] gap-6 md:grid-cols-[minmax(0,1fr)_minmax(300px,340px)] lg:grid-cols-[minmax(0,1fr)_396px] lg:gap-10",
         KIND_THEME_AREA_CLASSES[projectKind],
         hero && "items-center",
       )}

@@ -39,7 +39,7 @@ export function ModelSelect({
         data-caption={chosen && caption}
         aria-description={description}
         className={cn(
-          "w-full font-[family-name:inherit] tracking-normal after:ml-auto after:font-normal after:text-foreground/65 after:text-xs data-caption:after:content-[attr(data-caption)] [&>svg]:order-last",
+          "h-auto min-h-9 w-full py-1.5 *:data-[slot=select-value]:whitespace-normal font-[family-name:inherit] tracking-normal after:ml-auto after:font-normal after:text-foreground/65 after:text-xs data-caption:after:content-[attr(data-caption)] [&>svg]:order-last",
           className,
         )}
       >
