@@ -116,15 +116,16 @@ export class ProjectLoader<Kind extends GeneratedAudioProjectKind> {
   async #load(): Promise<ProjectView<Kind> | null> {
     const version = this.#localVersion;
     const isOvertaken = () => this.#stopped || version !== this.#localVersion;
+    // A trim that an earlier page left to be saved can overtake the very first load.
+    const giveWay = () => (this.#stopped || this.#state.project ? null : this.#load());
     this.#set({ busy: true });
     try {
       const fetched = await this.#getProject(this.#projectId);
-      // A trim that an earlier page left to be saved can overtake the very first load.
-      if (isOvertaken()) return this.#stopped || this.#state.project ? null : await this.#load();
+      if (isOvertaken()) return giveWay();
       this.#set({ project: this.#merge(fetched), notFound: false, error: null });
       return fetched;
     } catch (error) {
-      if (isOvertaken()) return null;
+      if (isOvertaken()) return giveWay();
       if (isApiError(error) && error.status === 404) {
         this.#set({ project: null, notFound: true, error: null });
       } else {

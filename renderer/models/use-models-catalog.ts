@@ -63,9 +63,11 @@ export function useModelsCatalog() {
       setDialog(null);
     },
     startDownload: (id: string) =>
-      act("Could not start download.", () =>
-        apiPost<ModelDownloadProgress>(`${pathOf(id)}/download`).then(applyProgress),
-      ),
+      act("Could not start download.", async () => {
+        await applyProgress(await apiPost<ModelDownloadProgress>(`${pathOf(id)}/download`));
+        // This overtakes a load from before the start, whose answer would end the polling.
+        await refresh();
+      }),
     cancelDownload: (id: string) =>
       act("Could not cancel download.", () =>
         apiPost<ModelDownloadProgress>(`${pathOf(id)}/download/cancel`).then(applyProgress),
@@ -77,6 +79,12 @@ export function useModelsCatalog() {
         await refresh();
       }),
   };
+}
+
+/** The list only estimates a size that a model's details have told exactly. */
+function withKnownSize(model: ModelView, known: readonly ModelView[]) {
+  const exact = known.find(({ id, packageBytesExact }) => id === model.id && packageBytesExact);
+  return exact ? { ...model, packageBytes: exact.packageBytes, packageBytesExact: true } : model;
 }
 
 interface DialogState {
@@ -96,12 +104,13 @@ function useCatalog() {
     try {
       const catalog = await apiGet<ModelCatalogResponse>("/api/models");
       if (own !== newestLoad.current) return;
-      setData(catalog);
+      const known = latest.current?.models ?? [];
+      setData({ ...catalog, models: catalog.models.map((model) => withKnownSize(model, known)) });
       setError(null);
     } catch (failure) {
       if (own === newestLoad.current) setError(errorText(failure, "Failed to load models."));
     }
-  }, [setData]);
+  }, [setData, latest]);
   useEffect(() => void refresh(), [refresh]);
 
   const changeModel = useCallback(

@@ -51,7 +51,7 @@ try {
   );
   printCount("Decoded files held after ten changes of take", await countHeld(), 1);
 
-  await page.getByRole("link", { name: "Settings" }).click();
+  await page.getByRole("link", { name: "Settings", exact: true }).click();
   await page.getByRole("heading", { name: "Settings", level: 1 }).waitFor();
   printCount("Decoded files held after leaving", await countHeld(), 0);
 } finally {

@@ -32,7 +32,7 @@ try {
   )`;
   const times = { home: [] as number[], bare: [] as number[] };
   for (let round = 0; round < 9; round++) {
-    await page.getByRole("link", { name: "Settings" }).click();
+    await page.getByRole("link", { name: "Settings", exact: true }).click();
     await page.waitForTimeout(500);
     times.bare.push(await page.evaluate(bare));
     times.home.push(await page.evaluate(home));

@@ -45,7 +45,7 @@ function HeroFrame({ className, picture, facts, children }: HeroFrameProps) {
       <div className="pointer-events-none absolute inset-0 -z-1 bg-(image:--owner-surface-image) opacity-14 [mask:radial-gradient(70%_110%_at_85%_0%,#000,transparent)] dark:opacity-22" />
       <div className="grid flex-1 @xl:grid-cols-[minmax(0,1fr)_42%] grid-cols-[minmax(0,1fr)] items-center gap-x-8 gap-y-4 @xl:p-9 p-6">
         <div className="flex flex-col items-start gap-4">{children}</div>
-        <div className="relative @3xl:h-72 @xl:h-48 h-24 overflow-clip @max-xl:empty:hidden">
+        <div className="relative @3xl:h-56 @4xl:h-64 @xl:h-48 h-24 overflow-clip @max-xl:empty:hidden">
           {picture}
         </div>
       </div>

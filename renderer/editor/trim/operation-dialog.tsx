@@ -23,9 +23,12 @@ const LOOKS = {
 export function GeneratedAudioOperationDialog({
   operation,
   onClose,
+  returnFocus,
 }: {
   operation: VariationEditorOperation | null;
   onClose(): void;
+  /** The menu that led here is gone, and its button was disabled when the dialog opened. */
+  returnFocus(): void;
 }) {
   const shown = useLastShown(operation);
   if (!shown) return null;
@@ -33,7 +36,14 @@ export function GeneratedAudioOperationDialog({
   const message = "message" in shown ? shown.message : null;
   return (
     <Dialog open={operation !== null} onOpenChange={() => message !== null && onClose()}>
-      <DialogContent onInteractOutside={(event) => event.preventDefault()} className="max-w-sm">
+      <DialogContent
+        onCloseAutoFocus={(event) => {
+          event.preventDefault();
+          returnFocus();
+        }}
+        onInteractOutside={(event) => event.preventDefault()}
+        className="max-w-sm"
+      >
         <div className="flex items-start gap-4">
           <IconTile className="size-10">{icon}</IconTile>
           <DialogHeader className="min-w-0 gap-0.5">

@@ -102,6 +102,7 @@ function TrimEditor(props: LoadedProps & { zoom: EditorZoomLayout }) {
     saveQueue,
   );
   const { operation, exportAudio, handOff, dismiss } = useEditorOperation(saveQueue);
+  const root = useRef<HTMLDivElement>(null);
   const [themeId, dark] = [useAppThemeId(), useIsDarkTheme()];
   const theme = useMemo(
     () => generatedAudioWaveformTheme(dark, projectKind, themeId),
@@ -119,7 +120,7 @@ function TrimEditor(props: LoadedProps & { zoom: EditorZoomLayout }) {
   } as CSSProperties;
 
   return (
-    <div style={frameStyle}>
+    <div ref={root} style={frameStyle}>
       <TimelineProvider
         tracks={tracks}
         onTracksChange={preview}
@@ -169,7 +170,13 @@ function TrimEditor(props: LoadedProps & { zoom: EditorZoomLayout }) {
           />
         </GeneratedAudioEditorPlaybackProvider>
       </TimelineProvider>
-      <GeneratedAudioOperationDialog operation={operation} onClose={dismiss} />
+      <GeneratedAudioOperationDialog
+        operation={operation}
+        onClose={dismiss}
+        returnFocus={() =>
+          root.current?.querySelector<HTMLElement>("[aria-haspopup=menu]")?.focus()
+        }
+      />
     </div>
   );
 }

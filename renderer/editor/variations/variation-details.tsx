@@ -37,10 +37,10 @@ const TRIM_STATES = {
 export function VariationDetailsPanel(props: VariationDetailsProps) {
   const { kind, variation, trimState, busy, actions } = props;
   return (
-    <div className="@container flex flex-col gap-3 border-foreground/8 border-t px-4 pt-3.5 pb-3">
-      <dl className="grid @lg:grid-cols-[repeat(3,minmax(0,auto))] grid-cols-2 gap-x-6 gap-y-3 text-[0.8125rem]/5">
+    <div className="flex flex-col gap-3 border-foreground/8 border-t px-4 pt-3.5 pb-3">
+      <dl className="flex flex-wrap gap-x-10 gap-y-3 text-[0.8125rem]/5">
         {variationFacts(kind, variation).map(({ term, value, long, hoverText }) => (
-          <div key={term} className={cn("min-w-0", long && "col-span-full")}>
+          <div key={term} className={cn("min-w-0", long && "w-full")}>
             <dt className="eyebrow mb-0.5 text-foreground/65">{term}</dt>
             <dd
               title={hoverText}
