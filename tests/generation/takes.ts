@@ -3,7 +3,10 @@ import { readdirSync } from "node:fs";
 import { basename, join } from "node:path";
 import { expect } from "vitest";
 import { REQUESTS } from "../../main/generated-audio/testing/requests";
-import { GENERATED_AUDIO_COLLECTIONS } from "../../shared/generated-audio";
+import {
+  GENERATED_AUDIO_COLLECTIONS,
+  type GeneratedAudioProjectKind,
+} from "../../shared/generated-audio";
 import { type InferenceServiceStatus, isTerminalInferenceStatus } from "../../shared/inference";
 import type {
   AcceptedVariation,
@@ -17,13 +20,18 @@ export const KINDS = Object.keys(REQUESTS) as Kind[];
 
 export type Take = Awaited<ReturnType<typeof requestTake>>;
 
+export function requestTake(app: Application, kind: Kind = "sample") {
+  return followRequest(app, kind, REQUESTS[kind]);
+}
+
 /** Asks for a new project of the kind, and follows its one variation across restarts. */
-export async function requestTake(app: Application, kind: Kind = "sample") {
+export async function followRequest(
+  app: Application,
+  kind: GeneratedAudioProjectKind,
+  request: object,
+) {
   const collection = `/api/${GENERATED_AUDIO_COLLECTIONS[kind]}`;
-  const { project, variationId } = await app.api.post<AcceptedVariation>(
-    collection,
-    REQUESTS[kind],
-  );
+  const { project, variationId } = await app.api.post<AcceptedVariation>(collection, request);
   const projectPath = `${collection}/${project.id}`;
   const path = `${projectPath}/variations/${variationId}`;
 

@@ -1,4 +1,5 @@
 import type { Page } from "playwright-core";
+import type { CloudStandIn } from "../../platform/cloud/cloud";
 import type { InstrumentId } from "../../shared/instruments";
 import type { Application } from "../rig/application";
 
@@ -11,7 +12,7 @@ export interface Scene {
   /** Photographs this window in place of the main one. It has one look, and sizes of its own. */
   instrument?: InstrumentId;
   /** Brings the main window to what is to be seen, and waits until it is there. */
-  show(app: Application): Promise<unknown>;
+  show(app: Application, cloud: CloudStandIn): Promise<unknown>;
   /** Runs before each picture, after the window has changed its size. */
   arrange?(page: Page): Promise<unknown>;
 }

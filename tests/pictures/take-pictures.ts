@@ -10,6 +10,7 @@ import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { chromium, type Page } from "playwright-core";
+import { CloudStandIn } from "../../platform/cloud/cloud";
 import { findBrowser } from "../../platform/desktop/chromium/find-browser.mjs";
 import { DIST } from "../../scripts/build/locations.mjs";
 import { buildApplication } from "../../scripts/build/steps.mjs";
@@ -19,6 +20,7 @@ import { Application } from "../rig/application";
 import { freshHome, setUpHome } from "../rig/homes";
 import { accessibilityFindings } from "./accessibility";
 import type { Scene } from "./scene";
+import { CLOUD_SCENES } from "./scenes/cloud";
 import { COLLECTION_SCENES } from "./scenes/collections";
 import { COMPOSER_SCENES } from "./scenes/composers";
 import { EDITOR_SCENES } from "./scenes/editor";
@@ -44,6 +46,7 @@ const SCENES: Scene[] = [
   ...HOME_SCENES,
   ...SONG_SCENES,
   ...TITLEBAR_SCENES,
+  ...CLOUD_SCENES,
   ...EXPORT_SCENES,
   ...INSTRUMENT_SCENES,
   ...KIT_SCENES,
@@ -95,10 +98,12 @@ async function photograph(scene: Scene, sheet: Page) {
     join(folder, `${size}-${theme}-${appearance}.png`);
 
   const looksByFinding = new Map<string, Set<string>>();
-  const app = new Application(scene.home === "fresh" ? freshHome() : await setUpHome());
+  const cloud = await CloudStandIn.start();
+  const home = scene.home === "fresh" ? freshHome() : await setUpHome();
+  const app = new Application(home, { env: cloud.env });
   try {
     await (await app.start()).mainWindow.setViewportSize(SIZES.wide);
-    await scene.show(app);
+    await scene.show(app, cloud);
     const page = app.mainWindow;
     for (const look of looks) {
       await wear(app, look);
@@ -119,6 +124,7 @@ async function photograph(scene: Scene, sheet: Page) {
     }
   } finally {
     await app.dispose();
+    await cloud.close();
   }
 
   for (const [finding, seenIn] of looksByFinding) {

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import type { Application } from "../../rig/application";
+import { switchOnCloud } from "../../rig/cloud";
 import { answerInstead, visit } from "../../rig/pages";
 import type { Scene } from "../scene";
 
@@ -33,9 +34,7 @@ export const COMPOSER_SCENES: Scene[] = [
   {
     name: "composer-cloud",
     async show(app) {
-      await app.api.patch("/api/settings", { cloudGenerationEnabled: true });
-      const keys = { geminiConfigured: true };
-      await answerInstead(app.mainWindow, "/api/settings/cloud-generation", keys);
+      await switchOnCloud(app);
       const page = await visit(app, "/samples/create");
       await choose(page, "Model", "Lyria 3.5 (Cloud)");
       await choose(page, "Vocals", "A cappella");
