@@ -91,6 +91,13 @@ function isWanted(name: string, beginnings: string[] = []) {
   return beginnings.length === 0 || beginnings.some((start) => name.startsWith(start));
 }
 
+async function setStage(scene: Scene) {
+  const home = scene.home === "fresh" ? freshHome() : await setUpHome();
+  const cloud = await CloudStandIn.start();
+  const app = new Application(home, { env: cloud.env });
+  return { app, cloud, end: () => app.dispose().finally(() => cloud.close()) };
+}
+
 async function photograph(scene: Scene, sheet: Page) {
   const folder = join(FOLDER, scene.name);
   mkdirSync(folder, { recursive: true });
@@ -98,9 +105,7 @@ async function photograph(scene: Scene, sheet: Page) {
     join(folder, `${size}-${theme}-${appearance}.png`);
 
   const looksByFinding = new Map<string, Set<string>>();
-  const cloud = await CloudStandIn.start();
-  const home = scene.home === "fresh" ? freshHome() : await setUpHome();
-  const app = new Application(home, { env: cloud.env });
+  const { app, cloud, end } = await setStage(scene);
   try {
     await (await app.start()).mainWindow.setViewportSize(SIZES.wide);
     await scene.show(app, cloud);
@@ -123,8 +128,7 @@ async function photograph(scene: Scene, sheet: Page) {
       }
     }
   } finally {
-    await app.dispose();
-    await cloud.close();
+    await end();
   }
 
   for (const [finding, seenIn] of looksByFinding) {
@@ -140,9 +144,9 @@ async function photograph(scene: Scene, sheet: Page) {
 
 async function photographInstrument(scene: Scene, instrument: InstrumentId, sheet: Page) {
   const files: string[] = [];
-  const app = new Application(await setUpHome());
+  const { app, cloud, end } = await setStage(scene);
   try {
-    await scene.show(await app.start());
+    await scene.show(await app.start(), cloud);
     const page = await app.window(`/instrument/${instrument}`);
     for (const [name, size] of Object.entries(INSTRUMENT_SIZES[instrument])) {
       const path = join(FOLDER, scene.name, `${name}.png`);
@@ -156,7 +160,7 @@ async function photographInstrument(scene: Scene, instrument: InstrumentId, shee
       console.warn(`axe: ${scene.name}: ${finding}`);
     }
   } finally {
-    await app.dispose();
+    await end();
   }
   await drawSheet(sheet, files, join(FOLDER, `${scene.name}.png`));
   console.info(join(FOLDER, `${scene.name}.png`));

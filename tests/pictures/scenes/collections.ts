@@ -101,7 +101,7 @@ export const COLLECTION_SCENES: Scene[] = [
   },
   {
     name: "playlists-drag",
-    show: showPlaylist,
+    show: (app) => showPlaylist(app),
     async arrange(page) {
       await page.keyboard.press("Escape");
       await page.mouse.up();
