@@ -1,5 +1,5 @@
 import { Plus } from "lucide-react";
-import { useContext, useEffect, useState, useSyncExternalStore } from "react";
+import { useContext, useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { PageContent, PageScrollArea } from "../../page-kit/page-wrappers";
 import { PlainView } from "../../page-kit/plain-views";
 import { PersistentPreviewContext } from "../../playback/persistent-preview";
@@ -26,6 +26,13 @@ export function PlaylistsPage() {
     return () => store.leave();
   }, [store]);
 
+  const panel = useRef<HTMLDivElement>(null);
+  function refresh() {
+    // The button leaves with its error, and would take the keyboard's place along.
+    panel.current?.focus({ preventScroll: true });
+    void store.refresh();
+  }
+
   const { playlist, busy } = state;
   const error = state.error ?? state.listError;
   const closeDialog = () => setDialog(null);
@@ -44,8 +51,12 @@ export function PlaylistsPage() {
         />
         <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-6 md:grid-cols-[13rem_minmax(0,1fr)] xl:grid-cols-[16rem_minmax(0,1fr)]">
           <PlaylistSideList {...state} onSelect={(id) => store.select(id)} />
-          <div className="surface flex min-h-96 flex-col rounded-panel">
-            {error && <ErrorBar error={error} busy={busy} onRefresh={() => store.refresh()} />}
+          <div
+            ref={panel}
+            tabIndex={-1}
+            className="surface flex min-h-96 flex-col rounded-panel outline-none"
+          >
+            {error && <ErrorBar error={error} busy={busy} onRefresh={refresh} />}
             {playlist ? (
               <PlaylistPanel {...state} playlist={playlist} store={store} onAsk={setDialog} />
             ) : (

@@ -108,7 +108,7 @@ export const PlaylistTrackRow = memo(function PlaylistTrackRow(props: TrackRowPr
           className="block w-full pr-4 text-left disabled:text-muted-foreground"
         >
           <span className="block truncate font-medium">{audio?.title ?? "Unavailable track"}</span>{" "}
-          <span className="block truncate text-muted-foreground text-xs">
+          <span className="block truncate text-muted-foreground text-xs group-aria-[current]/row:text-foreground/70">
             {audio ? `Variation ${audio.ordinal}` : "Remove this track or restore its audio"}
           </span>
         </button>

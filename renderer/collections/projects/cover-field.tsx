@@ -112,7 +112,7 @@ function GenerationToggle({ choice, onChange, onError }: CoverFieldProps) {
       </IconTile>
       <span className="mr-auto flex flex-col">
         <span className="font-medium text-[0.8125rem]">Generate with Stability</span>
-        <span className="text-muted-foreground text-xs">Stable Image Core · 3 credits</span>
+        <span className="text-foreground/70 text-xs">Stable Image Core · 3 credits</span>
       </span>
       {pressed && <Check className="size-4" />}
     </button>

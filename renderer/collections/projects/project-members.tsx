@@ -81,6 +81,7 @@ export function ProjectMembers({ project, onItemGone }: ProjectMembersProps) {
       {sections.map(({ kind, title, items }) => (
         <TabsContent key={kind} value={kind} tabIndex={-1} className="outline-none">
           <section aria-label={title}>
+            <h2 className="sr-only">{title}</h2>
             {items.length === 0 ? (
               <NoMembers kind={kind} />
             ) : (

@@ -83,7 +83,7 @@ export function ProjectsPage() {
         )}
         {state.status === "ready" && projects.length === 0 && <NoProjects />}
         {projects.length > 0 && (
-          <ul className="grid grid-cols-1 gap-4 sm:grid-cols-2 lg:grid-cols-3 xl:grid-cols-4">
+          <ul className="grid grid-cols-1 gap-4 sm:grid-cols-2 md:grid-cols-3 xl:grid-cols-4">
             {projects.map((project) => (
               <ProjectCard key={project.id} project={project} onDelete={setPendingDelete} />
             ))}
