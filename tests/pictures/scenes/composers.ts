@@ -73,6 +73,6 @@ async function saveAs(page: Page, name: string) {
 }
 
 export async function choose(page: Page, name: string, option: string) {
-  await page.getByRole("combobox", { name }).click();
+  await page.getByRole("combobox", { name, exact: true }).click();
   await page.getByRole("option", { name: option }).click();
 }
