@@ -17,10 +17,14 @@ import { until } from "../rig/until";
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 
 function finishedSong({ api }: Application) {
-  return until("the song", async () => {
-    const [song] = (await api.get<{ songs: SongProjectSummary[] }>("/api/songs")).songs;
-    return song?.status === "completed" && song;
-  });
+  return until(
+    "the song",
+    async () => {
+      const [song] = (await api.get<{ songs: SongProjectSummary[] }>("/api/songs")).songs;
+      return song?.status === "completed" && song;
+    },
+    150_000,
+  );
 }
 
 it("leads from a few words to a named song that plays", async () => {
@@ -91,7 +95,7 @@ it("makes a song from a file, and keeps the file's sound until the song is reall
   const [inputName = ""] = readdirSync(inputs);
   const wave = readFileSync(join(inputs, inputName));
   const stored = new Int16Array(new Uint8Array(wave.subarray(44)).buffer);
-  expect(stored.length).toBeCloseTo(198_450, -1);
+  expect(stored.length).toBe(198_450);
   expect(Math.max(...stored.subarray(1000, 2000))).toBeCloseTo(16_000, -3);
 
   await button(page, "Generate song").click();

@@ -39,6 +39,6 @@ export const REQUESTS = {
 };
 
 export function requestOf(kind: GeneratedAudioProjectKind) {
-  if (kind === "song") throw new Error("There is no request for a song yet.");
+  if (kind === "song") throw new Error("A song has requests of its own, in songs/testing.");
   return REQUESTS[kind];
 }

@@ -77,7 +77,7 @@ export function SearchList<Entry extends { id: string }>(props: SearchListProps<
       </div>
       <div
         tabIndex={-1}
-        className="relative has-[[role=listbox]:empty]:p-0 max-h-[min(18rem,calc(var(--radix-popover-content-available-height)-3rem))] scroll-py-1 overflow-y-auto p-1 outline-none"
+        className="relative has-[[role=listbox]:empty]:p-0 max-h-[min(18rem,calc(var(--radix-popover-content-available-height,100vh)-3rem))] scroll-py-1 overflow-y-auto p-1 outline-none"
       >
         <div id={listId} role="listbox" aria-label={props.label}>
           {rows.map((entry, index) => (

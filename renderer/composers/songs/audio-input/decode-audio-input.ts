@@ -19,16 +19,17 @@ const DURATION_WAIT_MS = 10_000;
 
 /** Any sound that the browser can read, as the WAV that the host stores. */
 export async function decodeSongAudioInputWav(source: Blob) {
-  if ((await declaredSeconds(source)) > MAX_SOURCE_SECONDS)
-    throw new Error("The sound is too long");
+  const seconds = await declaredSeconds(source);
+  if (seconds > MAX_SOURCE_SECONDS) throw new Error("The sound is too long");
 
   let audio = await new OfflineAudioContext(1, 1, RATE_HZ).decodeAudioData(
     await source.arrayBuffer(),
   );
-  // Resampling can lose a frame, which must not cost a sound of exactly the least length its place.
-  if (audio.length + 1 < SONG_AUDIO_INPUT_MIN_SOURCE_SECONDS * RATE_HZ)
+  // Resampling can lose the last frame, which would make three seconds too short.
+  const length = audio.length + (Math.round(seconds * RATE_HZ) === audio.length + 1 ? 1 : 0);
+  if (length < SONG_AUDIO_INPUT_MIN_SOURCE_SECONDS * RATE_HZ)
     throw new SongAudioInputTooShortError();
-  const frameCount = Math.min(audio.length, SONG_AUDIO_INPUT_MAX_FRAMES);
+  const frameCount = Math.min(length, SONG_AUDIO_INPUT_MAX_FRAMES);
   if (audio.numberOfChannels > 2) audio = await mixDown(audio, frameCount);
   const channels = Array.from({ length: audio.numberOfChannels }, (_, index) =>
     audio.getChannelData(index),
