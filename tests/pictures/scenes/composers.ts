@@ -39,8 +39,6 @@ export const COMPOSER_SCENES: Scene[] = [
       await choose(page, "Model", "Lyria 3.5 (Cloud)");
       await choose(page, "Vocals", "A cappella");
       await page.getByRole("textbox", { name: "Prompt" }).fill("A hushed choir");
-      await page.getByRole("button", { name: "Generate sample" }).click();
-      await page.locator("[data-slot=composer-actions] [data-slot=notice]").waitFor();
       await choose(page, "Lyrics mode", "Custom lyrics");
     },
     arrange: (page) => page.getByRole("img", { name: "Model" }).hover(),
