@@ -12,7 +12,7 @@ import {
 import { applicationState, liveMainWindow } from "./frame/application-state";
 import { reportDiagnosticError } from "./frame/diagnostics";
 import { initializeFileLogging } from "./frame/logging";
-import { startRuntimeDiagnostics } from "./frame/runtime-diagnostics";
+import { startRuntimeDiagnostics } from "./frame/native-diagnostics/runtime-diagnostics";
 import { createServer } from "./frame/server";
 import { REGISTERED_KINDS } from "./generated-audio/registered-kinds";
 import { initInferenceService, whenLibraryIsReady } from "./inference/generate-service";

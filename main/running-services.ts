@@ -1,10 +1,10 @@
-import type { RuntimeDiagnostics } from "./frame/runtime-diagnostics";
+import type { RuntimeDiagnostics } from "./frame/native-diagnostics/runtime-diagnostics";
 import type { LocalApiServer } from "./frame/server";
 import type { McpRuntime } from "./mcp/runtime";
 import type { UpdateController } from "./services/updates/update-controller";
 
 export interface RunningServices {
-  runtimeDiagnostics?: RuntimeDiagnostics | null;
+  runtimeDiagnostics?: RuntimeDiagnostics;
   appUpdater?: UpdateController;
   stopNativeNotifications?: () => Promise<void>;
   inferenceInitialized?: boolean;

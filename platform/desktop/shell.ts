@@ -44,7 +44,7 @@ export type App = Emitter<{
   getAppPath(): string;
   getPath(name: PathName): string;
   setPath(name: PathName, path: string): void;
-  getAppMetrics(): { pid: number; type: string; creationTime: number }[];
+  getAppMetrics(): ProcessMetric[];
   setAppUserModelId(id: string): void;
   setAboutPanelOptions(options: AboutPanelOptions): void;
   setActivationPolicy(policy: "regular" | "accessory" | "prohibited"): void;
@@ -55,6 +55,15 @@ export type App = Emitter<{
   relaunch(): void;
   exit(status?: number): void;
 };
+
+export interface ProcessMetric {
+  pid: number;
+  type: string;
+  creationTime: number;
+  name?: string;
+  serviceName?: string;
+  sandboxed?: boolean;
+}
 
 export interface AboutPanelOptions {
   applicationName?: string;
@@ -121,6 +130,9 @@ export type BrowserWindow = BaseWindow &
 export type WebContents = Emitter<{
   "will-navigate": [event: CancellableEvent, url: string];
   "did-navigate": [event: CancellableEvent, url: string];
+  "did-navigate-in-page": [event: CancellableEvent, url: string];
+  /** Like `isCurrentlyAudible`, only from a shell that can tell. */
+  "audio-state-changed": [event: { audible: boolean }];
   "did-finish-load": [];
   "render-process-gone": [event: CancellableEvent, details: ProcessGone];
   "media-started-playing": [];
@@ -133,6 +145,7 @@ export type WebContents = Emitter<{
   getOSProcessId(): number;
   isDestroyed(): boolean;
   isCrashed(): boolean;
+  isCurrentlyAudible?(): boolean;
   send(channel: string, ...args: unknown[]): void;
   executeJavaScript(code: string): Promise<unknown>;
   setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }): void;
@@ -277,6 +290,7 @@ export interface CancellableEvent {
 export interface ProcessGone {
   reason: string;
   exitCode: number;
+  serviceName?: string;
 }
 
 /** One overload per event, so that the compiler holds each against Electron's own. */

@@ -32,6 +32,7 @@ export const PROGRAMS = [
     packages: ["@echogarden/audio-io", "@julusian/midi"],
     placeholder: "mlx.metallib",
   },
+  { entry: "platform/system-log/main.ts", path: "system-log/tolmira-system-log" },
   ...(shipsRealModelLock
     ? []
     : [{ entry: "platform/model-hub/main.ts", path: "model-hub/tolmira-model-hub" }]),

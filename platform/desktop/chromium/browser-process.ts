@@ -26,7 +26,8 @@ export const BROWSER_FLAGS = [
   "--disable-extensions",
   "--disable-breakpad",
   "--disable-back-forward-cache",
-  "--disable-features=Translate,MediaRouter,OverscrollHistoryNavigation",
+  // The last two are pages for an address bar that we never show, and take seconds to load.
+  "--disable-features=Translate,MediaRouter,OverscrollHistoryNavigation,WebUIOmniboxPopup,WebUIOmniboxAimPopup",
   "--no-proxy-server",
   "--password-store=basic",
   "--use-mock-keychain",

@@ -138,6 +138,7 @@ export class ChromiumWebContents extends EventEmitter implements WebContents {
       if (frameId !== topFrameId) return;
       this.mainFrame.url = url;
       this.#noteAddress(url);
+      emitCancellable(this, "did-navigate-in-page", url);
     });
     page.on("Page.loadEventFired", () => this.mainFrame.url && this.emit("did-finish-load"));
     page.on("Inspector.targetCrashed", () => {
