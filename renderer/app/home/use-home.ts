@@ -38,19 +38,28 @@ export function useHome() {
 }
 
 async function loadHome(signal: AbortSignal): Promise<Home> {
-  const [{ jobs }, ...lists] = await Promise.all([
+  const [{ jobs }, { summaries, details }] = await Promise.all([
     apiGet<{ jobs: PublicInferenceJob[] }>("/api/inference", { signal }),
-    ...(["sample", "sound-fx", "tone", "song"] as const).map((kind) =>
-      generatedAudioProjectApi(kind).listProjects(),
-    ),
+    loadItems(signal),
   ]);
-  const [newest, ...freshWork] = newestHomeProjects(lists.flat(), jobs, 1 + FRESH_WORK_COUNT);
+  const [newest, ...freshWork] = newestHomeProjects(summaries, jobs, 1 + FRESH_WORK_COUNT);
   return {
-    hero: newest ? { project: newest, ...(await detailsOf(newest, signal)) } : null,
+    hero: newest && details ? { project: newest, ...details } : null,
     freshWork,
     week: summarizeLastSevenDays(jobs, new Date()),
     loadError: null,
   };
+}
+
+/** The hero's details need no job, so they don't wait for the longest answer. */
+async function loadItems(signal: AbortSignal) {
+  const kinds = ["sample", "sound-fx", "tone", "song"] as const;
+  const lists = await Promise.all(
+    kinds.map((kind) => generatedAudioProjectApi(kind).listProjects()),
+  );
+  const summaries = lists.flat();
+  const [newest] = newestHomeProjects(summaries, [], 1);
+  return { summaries, details: newest && (await detailsOf(newest, signal)) };
 }
 
 /** The code that reads peaks stays out of the window's first load. */
