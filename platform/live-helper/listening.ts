@@ -79,7 +79,7 @@ export async function listenTo(file: NamedFile, use: keyof typeof USES): Promise
     key: keyOf(chromas),
     contour: chromas.map((chroma) => chroma.indexOf(Math.max(...chroma))),
     centroidHz: centroidOf(samples),
-    pulseBpm: pulseOf(samples),
+    pulseBpm: await pulseOf(samples),
     fingerprint: createHash("sha256").update(bytes).digest("hex"),
   };
 }
@@ -130,12 +130,13 @@ function centroidOf(samples: Int16Array) {
 }
 
 /** The tempo at which the rises in loudness repeat best. */
-function pulseOf(samples: Int16Array) {
+async function pulseOf(samples: Int16Array) {
   const peaks = Array<number>(Math.floor(samples.length / HOP_FRAMES)).fill(0);
   for (let frame = 0; frame < peaks.length * HOP_FRAMES; frame++) {
     const hop = Math.floor(frame / HOP_FRAMES);
     peaks[hop] = Math.max(peaks[hop] as number, Math.abs(samples[frame] as number));
   }
+  await nextTurn();
   // A steady low note wobbles from hop to hop, so a rise must top the last three clearly.
   const onsets = peaks.map((peak, hop) =>
     Math.max(0, peak - 1.2 * Math.max(0, ...peaks.slice(Math.max(0, hop - 3), hop))),
@@ -147,7 +148,9 @@ function pulseOf(samples: Int16Array) {
   const hopsPerMinute = (60 * RATE_HZ) / HOP_FRAMES;
   let best = { lag: 0, likeness: 0.2 * likeness(0) };
   for (let lag = Math.ceil(hopsPerMinute / 170); lag <= hopsPerMinute / 70; lag++) {
-    if (likeness(lag) > best.likeness) best = { lag, likeness: likeness(lag) };
+    await nextTurn();
+    const found = { lag, likeness: likeness(lag) };
+    if (found.likeness > best.likeness) best = found;
   }
   return best.lag > 0 ? hopsPerMinute / best.lag : undefined;
 }

@@ -80,6 +80,8 @@ export class Output {
     }
     if (!this.#capture) this.#device = await this.#openDevice().catch(() => undefined);
     this.#deviceTriedAt = performance.now();
+    // Opening holds up the thread, while there is no device whose frames could be dropped.
+    this.#playedUntil = this.#deviceTriedAt;
     this.#synthesiser.isSuspended = false;
     this.#isChangingDevice = false;
   }

@@ -21,6 +21,8 @@ export function createHelperServer(bootstrap: LiveHelperBootstrap, shutDown: () 
 
   async function start(request: Request) {
     await takeLease();
+    // Not before the handshake, which they would delay, and not beside the music either.
+    await Promise.allSettled([import("@echogarden/audio-io"), import("@julusian/midi")]);
     if (session) throw new Refusal("session_already_started");
     if (
       !statSync(check.nonEmptyString("modelPath", request.modelPath), {
