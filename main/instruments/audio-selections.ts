@@ -23,7 +23,7 @@ const AUDIO_FILES = {
   extensions: ["wav", "wave", "aif", "aiff", "caf", "mp3", "m4a", "aac", "flac"],
 };
 
-export class JamAudioPromptSelectionError extends ServiceError {
+class JamAudioPromptSelectionError extends ServiceError {
   override name = "JamAudioPromptSelectionError";
 }
 

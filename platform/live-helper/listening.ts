@@ -71,23 +71,28 @@ export async function listenTo(file: NamedFile, use: keyof typeof USES): Promise
   if (samples.length < minimumSeconds * RATE_HZ) throw new Refusal(tooShort);
 
   const chromas: number[][] = [];
+  const motions: Motion[] = [];
+  const peaks: number[] = [];
   for (let start = 0; start + SEGMENT_FRAMES <= samples.length; start += SEGMENT_FRAMES) {
-    chromas.push(chromaOf(samples.subarray(start, start + SEGMENT_FRAMES)));
-    await nextTurn();
+    const segment = samples.subarray(start, start + SEGMENT_FRAMES);
+    chromas.push(await chromaOf(segment));
+    motions.push(motionOf(segment));
+    peaks.push(...peaksOf(segment));
   }
   return {
     key: keyOf(chromas),
     contour: chromas.map((chroma) => chroma.indexOf(Math.max(...chroma))),
-    centroidHz: centroidOf(samples),
-    pulseBpm: await pulseOf(samples),
+    centroidHz: centroidOf(motions),
+    pulseBpm: await pulseOf(peaks),
     fingerprint: createHash("sha256").update(bytes).digest("hex"),
   };
 }
 
 /** How strong each pitch class is, over five octaves. One Goertzel filter a note. */
-function chromaOf(samples: Int16Array) {
+async function chromaOf(samples: Int16Array) {
   const chroma = Array<number>(12).fill(0);
   for (let note = 36; note < 96; note++) {
+    if (note % 6 === 0) await nextTurn();
     const turn = 2 * Math.cos((2 * Math.PI * hzOfNote(note)) / RATE_HZ);
     let last = 0;
     let beforeLast = 0;
@@ -117,25 +122,37 @@ function keyOf(chromas: number[][]): Listening["key"] {
   return keys.reduce((best, key) => (fit(key) > fit(best) ? key : best));
 }
 
-/** The frequency of the sine that moves as fast as this sound does. */
-function centroidOf(samples: Int16Array) {
-  let energy = 1;
-  let motion = 0;
+/** The sums of the squares of the samples, and of the steps between them. */
+type Motion = Record<"level" | "change", number>;
+
+function motionOf(samples: Int16Array): Motion {
+  let level = 0;
+  let change = 0;
   for (let frame = 1; frame < samples.length; frame++) {
     const sample = samples[frame] as number;
-    energy += sample ** 2;
-    motion += (sample - (samples[frame - 1] as number)) ** 2;
+    level += sample ** 2;
+    change += (sample - (samples[frame - 1] as number)) ** 2;
   }
-  return Math.max(50, (Math.sqrt(motion / energy) * RATE_HZ) / (2 * Math.PI));
+  return { level, change };
+}
+
+/** The frequency of the sine that moves as fast as this sound does. */
+function centroidOf(motions: Motion[]) {
+  const total = (what: keyof Motion) => motions.reduce((sum, motion) => sum + motion[what], 0);
+  const radiansPerFrame = Math.sqrt(total("change") / (total("level") + 1));
+  return Math.max(50, (radiansPerFrame * RATE_HZ) / (2 * Math.PI));
+}
+
+function peaksOf(samples: Int16Array) {
+  return Array.from({ length: samples.length / HOP_FRAMES }, (_, hop) =>
+    samples
+      .subarray(hop * HOP_FRAMES, (hop + 1) * HOP_FRAMES)
+      .reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0),
+  );
 }
 
 /** The tempo at which the rises in loudness repeat best. */
-async function pulseOf(samples: Int16Array) {
-  const peaks = Array<number>(Math.floor(samples.length / HOP_FRAMES)).fill(0);
-  for (let frame = 0; frame < peaks.length * HOP_FRAMES; frame++) {
-    const hop = Math.floor(frame / HOP_FRAMES);
-    peaks[hop] = Math.max(peaks[hop] as number, Math.abs(samples[frame] as number));
-  }
+async function pulseOf(peaks: number[]) {
   await nextTurn();
   // A steady low note wobbles from hop to hop, so a rise must top the last three clearly.
   const onsets = peaks.map((peak, hop) =>

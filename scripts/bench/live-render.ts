@@ -1,15 +1,10 @@
 // Six prompts and ten held notes, against the time that they play; then the heap after an hour.
-import { setFlagsFromString } from "node:v8";
-import { runInNewContext } from "node:vm";
 import { perform, SIX_PROMPTS } from "../../platform/live-helper/testing/performances";
 import { printRatio } from "./support/measure";
 
 const heldNotes = [48, 52, 55, 59, 60, 64, 67, 71, 72, 76];
 const { synthesiser } = perform(SIX_PROMPTS, { heldNotes });
 const block = new Int16Array(2 * 480);
-
-setFlagsFromString("--expose-gc");
-const collectGarbage: () => void = runInNewContext("gc");
 
 const before = process.cpuUsage();
 const afterMinute = playAndWeigh(1);
@@ -19,7 +14,7 @@ printRatio("memory after an hour, against a minute", playAndWeigh(59), afterMinu
 
 function playAndWeigh(minutes: number) {
   for (let count = 0; count < minutes * 6000; count++) synthesiser.render(block);
-  collectGarbage();
+  globalThis.gc?.();
   const { heapUsed, arrayBuffers } = process.memoryUsage();
   return (heapUsed + arrayBuffers) / 1e6;
 }

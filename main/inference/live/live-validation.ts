@@ -95,7 +95,7 @@ export const parseVorelBankIndex = (value: unknown) =>
   check.memberOf("Vorel bankIndex", value, BANK_SLOTS, "must be 0, 1, or 2");
 
 /** A control that is left out keeps its previous value. */
-export function parseMagentaLiveControls(
+function parseMagentaLiveControls(
   value: unknown,
   previous: LiveControls = DEFAULT_LIVE_CONTROLS,
 ): LiveControls {
@@ -111,14 +111,11 @@ export function parseMagentaLiveControls(
   return Object.fromEntries(controls);
 }
 
-export function parseColliderLiveControls(value: unknown, previous?: LiveControls): LiveControls {
+function parseColliderLiveControls(value: unknown, previous?: LiveControls): LiveControls {
   return { ...parseMagentaLiveControls(value, previous), ...COLLIDER_FIXED_CONTROLS };
 }
 
-export function parseVorelLiveControls(
-  value: unknown,
-  previous?: VorelLiveControls,
-): VorelLiveControls {
+function parseVorelLiveControls(value: unknown, previous?: VorelLiveControls): VorelLiveControls {
   const { midiGateEnabled = previous?.midiGateEnabled ?? false, ...rest } = controlsObject(value);
   return {
     ...parseMagentaLiveControls(rest, previous),

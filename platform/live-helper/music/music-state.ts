@@ -3,7 +3,7 @@ import { seededRandom } from "../../synthesis/random";
 import type { Listening } from "../listening";
 import { STEPS_PER_BAR } from "./style";
 
-export const BARS_PER_PHRASE = 8;
+const BARS_PER_PHRASE = 8;
 export const STEPS_PER_PHRASE = BARS_PER_PHRASE * STEPS_PER_BAR;
 export const PROGRESSION_BARS = 4;
 export const MOTIF_STEPS = 2 * STEPS_PER_BAR;
