@@ -1,4 +1,4 @@
-import { createHash, timingSafeEqual } from "node:crypto";
+import { timingSafeEqual } from "node:crypto";
 import { statSync } from "node:fs";
 import { createServer, type Socket } from "node:net";
 import { errorMessage } from "../../shared/errors";
@@ -97,6 +97,6 @@ function running({ id }: Session, fields?: unknown) {
 }
 
 function isSameSecret(given: string, expected: string) {
-  const digest = (text: string) => createHash("sha256").update(text).digest();
-  return timingSafeEqual(digest(given), digest(expected));
+  const [one, other] = [Buffer.from(given), Buffer.from(expected)];
+  return one.length === other.length && timingSafeEqual(one, other);
 }

@@ -6,7 +6,7 @@ import { SAMPLE_RATE_HZ, SINE_TABLE, TABLE_SIZE, wavetable } from "./wavetables"
 export const QUANTUM_FRAMES = 64;
 export const QUANTUM_SECONDS = QUANTUM_FRAMES / SAMPLE_RATE_HZ;
 
-const INAUDIBLE = 0.002;
+const INAUDIBLE = 0.0003;
 const QUICK_RELEASE_SECONDS = 0.012;
 const VIBRATO_HZ = 5.2;
 const CENTS_PER_UNIT = 1200 / Math.LN2;
@@ -90,8 +90,9 @@ export class Voice {
 
     if (age > this.#releaseAt) this.#released *= decay(QUANTUM_SECONDS, this.#releaseSeconds);
     const body = (patch.sustain + (1 - patch.sustain) * decay(age, patch.decay)) * this.#released;
-    this.isOver = body < INAUDIBLE;
-    const target = this.isOver ? 0 : Math.min(1, age / patch.attack) * body * this.#level * gain;
+    const loudness = body * this.#level * gain;
+    this.isOver = loudness < INAUDIBLE && (age > this.#releaseAt || patch.sustain === 0);
+    const target = this.isOver ? 0 : loudness * Math.min(1, age / patch.attack);
     let amplitude = this.#amplitude;
     this.#amplitude = target;
     if (target === 0 && amplitude === 0) return;
@@ -116,7 +117,10 @@ export class Voice {
       (Math.PI * Math.min(16_000, Math.max(cornerHz, this.#hz * 1.5))) / SAMPLE_RATE_HZ,
     );
     const damping = 1.2;
-    const scale = 1 / (1 + warp * (warp + damping));
+    const scale = 2 / (1 + warp * (warp + damping));
+    const bandKeep = scale - 1;
+    const crossing = scale * warp;
+    const lowPull = crossing * warp;
     const isHighPass = patch.highPass;
     const toLeft = Math.sqrt((1 - this.#pan) / 2);
     const toRight = Math.sqrt((1 + this.#pan) / 2);
@@ -132,15 +136,17 @@ export class Voice {
       const offset = TABLE_SIZE + bendDepth * (SINE_TABLE[bendPhase & (TABLE_SIZE - 1)] as number);
       const tone = 0.72 * read(table, phase + offset) + 0.28 * read(table, secondPhase + offset);
       noise = (Math.imul(noise, 1_664_525) + 1_013_904_223) | 0;
-      const high =
-        (tone * toneLevel + noise * noiseLevel - (warp + damping) * bandState - lowState) * scale;
-      const band = warp * high + bandState;
-      const low = warp * band + lowState;
-      bandState = warp * high + band;
-      lowState = warp * band + low;
+      const input = tone * toneLevel + noise * noiseLevel;
+      const error = input - lowState;
+      const nextBand = bandKeep * bandState + crossing * error;
+      const nextLow = lowState + crossing * bandState + lowPull * error;
+      let sample = (lowState + nextLow) * 0.5;
+      if (isHighPass) sample = input - sample - damping * (bandState + nextBand) * 0.5;
+      bandState = nextBand;
+      lowState = nextLow;
 
       amplitude += amplitudeStep;
-      const sample = (isHighPass ? high : low) * amplitude;
+      sample *= amplitude;
       left[frame] = (left[frame] as number) + sample * toLeft;
       right[frame] = (right[frame] as number) + sample * toRight;
       phase += firstStep;
