@@ -47,6 +47,7 @@ export function sampleTake(change: Partial<VariationView<"sample">> = {}) {
     originalPrompt: prompt,
     seed: null,
     resolvedSeed: 4711,
+    seconds: settings.durationSeconds,
     tempoBpm: settings.tempoBpm,
     createdAt: "2026-01-02T03:04:05Z",
     sampleRecipe: { ...settings, format: "Band", genre: null, instruments: [], seed: 4711 },
