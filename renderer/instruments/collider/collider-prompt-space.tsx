@@ -46,16 +46,21 @@ export function ColliderPromptSpace({ state, actions }: ColliderViewProps) {
   useLayoutEffect(() => stage.update({ ...settings, disabled }));
 
   useNewcomers(nodes, (newcomer) => {
-    if (newcomer === "all") {
-      stage.stopAll();
-      endDrag();
-    }
-    const id = newcomer !== "all" && newcomer.kind === "text" ? newcomer.id : null;
+    if (newcomer === "all") stage.stopAll();
+    else if (newcomer.kind === "audio") return;
+    const id = newcomer === "all" ? null : newcomer.id;
     setSelectedId(id);
     setEditedId(id);
   });
 
+  // A node that goes while it is dragged can't tell that it has lost the pointer.
+  const isDraggedGone = ![null, LISTENER, ...nodes.map(({ id }) => id)].includes(draggedKey);
+  useEffect(() => {
+    if (isDraggedGone) endDrag();
+  });
+
   function endDrag() {
+    stage.drop();
     setDraggedKey(null);
     setIsOverTrash(false);
   }
@@ -93,16 +98,12 @@ export function ColliderPromptSpace({ state, actions }: ColliderViewProps) {
       onPointerUp(event: PointerEvent) {
         if (!stage.isDraggedBy(event) || disabled) return;
         stage.follow(event);
-        if (wouldTrash(key, event)) {
-          stage.drop();
-          actions.deleteNode(key);
-        } else stage.throw();
+        if (wouldTrash(key, event)) actions.deleteNode(key);
+        else stage.throw();
         endDrag();
       },
       onLostPointerCapture(event: PointerEvent) {
-        if (!stage.isDraggedBy(event)) return;
-        stage.drop();
-        endDrag();
+        if (stage.isDraggedBy(event)) endDrag();
       },
       onKeyDown(event: KeyboardEvent) {
         const direction = ARROW_DIRECTIONS[event.key];

@@ -103,7 +103,7 @@ export class ColliderStage {
     this.#report(drag.key, sample);
   }
 
-  /** The body flies on from where it is drawn, if the hand was quick enough. */
+  /** Once it is dropped, the body flies on from where it is drawn, if the hand was quick enough. */
   throw() {
     const drag = this.#drag;
     const centre = drag && this.#centreOf(drag.key);
@@ -112,7 +112,6 @@ export class ColliderStage {
       const { key } = drag;
       this.#flying.set(key, { key, ...centre, ...velocity, radius: radiusOf(key) });
     }
-    this.drop();
   }
 
   drop() {
@@ -128,7 +127,6 @@ export class ColliderStage {
 
   stopAll() {
     this.#flying.clear();
-    this.#drag = null;
   }
 
   pointUnder(pointer: Pick<Pointer, "clientX" | "clientY">): SurfacePoint {

@@ -13,6 +13,8 @@ import { COLLIDER_NODE_RADIUS, colliderWeightArcPath } from "./collider-physics"
 
 /** Nearer to the top, a label above its node would leave the stage or hide under a toolbar. */
 const LABEL_HEADROOM = 118;
+/** More room than this changes nothing, and so needn't be written. */
+const WIDEST_LABEL = 380;
 
 /** Writes places and weights to the elements that React has made, found by body and part. */
 export class StagePainter {
@@ -50,7 +52,8 @@ export class StagePainter {
     const { x, y } = toPixels(node, size);
     const percent = percentOf(weight);
     const kind = node.kind === "text" ? "Text" : "Audio";
-    const shiftX = labelShift(`${Math.min(x, 200)}px`, `${Math.min(size.width - x, 200)}px`);
+    const room = (pixels: number) => `${Math.round(Math.min(pixels, WIDEST_LABEL))}px`;
+    const shiftX = labelShift(room(x), room(size.width - x));
     const shiftY = y < LABEL_HEADROOM ? "34px" : "calc(-100% - 34px)";
 
     this.#place(id, { x, y });

@@ -1,6 +1,8 @@
 import { CircleAlert, Keyboard, Music2, RefreshCw } from "lucide-react";
 import type { CSSProperties } from "react";
 import { LIVE_CONTROL_RANGES } from "../../../shared/instruments/live-controls";
+import { getThemeDefinition, getThemeMode } from "../../../shared/themes/registry";
+import { useAppThemeId, useIsDarkTheme } from "../../theme/theme-context";
 import { IconButton, ModeSwitch, TransportButton } from "../controls/buttons";
 import { useComputerKeyboardNotes } from "../controls/computer-keys";
 import { MagentaFrame } from "../controls/instrument-frame";
@@ -47,10 +49,15 @@ export function JamPage() {
 function JamPageView(jam: JamViewProps) {
   const { promptTelemetry, promptDraft } = jam.state;
   const audioLabel = promptTelemetry.kind === "audio" ? promptTelemetry.label : undefined;
+  const [theme, dark] = [useAppThemeId(), useIsDarkTheme()];
+  const accent =
+    getThemeDefinition(theme).accents === "uniform"
+      ? getThemeMode(theme, dark).accent
+      : colorForPromptText(audioLabel ?? promptDraft);
   return (
     <div
       className="flex min-h-0 flex-1 flex-col transition-[--jam-accent] duration-700"
-      style={{ "--jam-accent": colorForPromptText(audioLabel ?? promptDraft) } as CSSProperties}
+      style={{ "--jam-accent": accent } as CSSProperties}
     >
       <JamHero {...jam} />
       <JamKeyboard {...jam} />

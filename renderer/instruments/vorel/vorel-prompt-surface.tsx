@@ -28,7 +28,7 @@ export function VorelPromptSurface({ surface, colored, state, actions }: MixProp
     return {
       type: "button" as const,
       "aria-disabled": disabled || undefined,
-      style: { left: `${x * 100}%`, top: `${y * 100}%`, width: 2 * radius, height: 2 * radius },
+      style: { ...placeInside({ x, y }, radius), width: 2 * radius, height: 2 * radius },
       onPointerDown(event: PointerEvent<HTMLElement>) {
         if (disabled || event.button !== 0) return;
         event.preventDefault();
@@ -93,7 +93,7 @@ export function VorelPromptSurface({ surface, colored, state, actions }: MixProp
             className="pointer-events-none absolute w-max max-w-48 truncate rounded-full bg-(--instrument-surface-deep-82) px-2 py-0.5 text-[11px]"
             style={{
               left: `${node.x * 100}%`,
-              top: `${node.y * 100}%`,
+              top: placeInside(node, NODE_RADIUS).top,
               translate: `${labelShift(`${node.x * 100}cqw`, `${(1 - node.x) * 100}cqw`)} ${node.y > 0.84 ? "calc(-100% - 33px)" : "33px"}`,
             }}
           >
@@ -110,6 +110,12 @@ export function VorelPromptSurface({ surface, colored, state, actions }: MixProp
       </button>
     </fieldset>
   );
+}
+
+/** The arrow keys and a smaller window bring a centre nearer to the edge than a drag can. */
+function placeInside({ x, y }: SurfacePoint, radius: number) {
+  const inside = (share: number) => `clamp(${radius}px, ${share * 100}%, 100% - ${radius}px)`;
+  return { left: inside(x), top: inside(y) };
 }
 
 function surfacePointerPosition({ clientX, clientY }: PointerEvent, box: DOMRect, margin: number) {

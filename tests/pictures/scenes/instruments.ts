@@ -68,7 +68,7 @@ export const INSTRUMENT_SCENES: Scene[] = [
       const page = await play(app, "vorel");
       await press(page, mode);
       await press(page, "Save Bank 2");
-      await page.getByText(/\d .?B$/).waitFor();
+      await page.getByText(/^[\d.]+ [KM]?B$/).waitFor();
     }),
   ),
 ];
