@@ -80,7 +80,9 @@ async function heldMb(work: () => Promise<unknown>) {
   let highest = before;
   const sampling = setInterval(() => {
     highest = Math.max(highest, held());
-  }, 10);
+    // Counted from now, or a slow collection would leave the work no time.
+    sampling.refresh();
+  }, 20);
   await work().finally(() => clearInterval(sampling));
   return (highest - before) / 1e6;
 }
