@@ -1,7 +1,7 @@
 import { createPcm16WaveHeader } from "../../../../shared/wave-header";
 
 /** Few enough that the page goes on drawing between two slices. */
-const FRAMES_PER_SLICE = 1 << 20;
+const FRAMES_PER_SLICE = 1 << 18;
 
 /** A WAV of exactly `frameCount` frames: longer channels are cut, shorter ones end in silence. */
 export async function encodePcm16Wav(
@@ -19,9 +19,18 @@ export async function encodePcm16Wav(
   for (let start = 0; start < frameCount; start += FRAMES_PER_SLICE) {
     const end = Math.min(start + FRAMES_PER_SLICE, frameCount);
     parts.push(new Blob([interleave(channels, start, end)]));
-    await new Promise((resolve) => setTimeout(resolve));
+    await nextTask();
   }
   return new Blob(parts, { type: "audio/wav" });
+}
+
+/** Not a timer: a window in the background gets only one of those a second. */
+function nextTask() {
+  const { port1, port2 } = new MessageChannel();
+  return new Promise((resolve) => {
+    port1.onmessage = resolve;
+    port2.postMessage(null);
+  }).finally(() => port1.close());
 }
 
 function interleave(channels: Float32Array[], startFrame: number, endFrame: number) {
