@@ -18,6 +18,7 @@ export default defineConfig({
           name: "pages",
           include: ["renderer/**/*.test.{ts,tsx}"],
           environment: "happy-dom",
+          alias: { "virtual:notice-texts": "/renderer/secondary/licenses/testing/notice-texts.ts" },
           setupFiles: ["tests/setup/pages.ts"],
           testTimeout: 30_000,
         },

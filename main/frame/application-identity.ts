@@ -1,8 +1,8 @@
 import { app } from "#desktop";
+import { APPLICATION_COPYRIGHT } from "../../shared/copyright";
 
 export const APPLICATION_NAME = "Tolmira";
 const APPLICATION_ID = "com.brisnath.tolmira";
-const APPLICATION_COPYRIGHT = "© Brisnath. All rights reserved.";
 
 /** The bundle id under which the operating system knows this build. */
 export function applicationId(packaged: boolean): string {

@@ -26,6 +26,13 @@ export const loadColliderModule = cachedModuleLoad(
   () => import("../instruments/collider/collider-page"),
 );
 export const loadVorelModule = cachedModuleLoad(() => import("../instruments/vorel/vorel-page"));
+export const loadAboutModule = cachedModuleLoad(() => import("../secondary/about-page"));
+export const loadFeedbackModule = cachedModuleLoad(
+  () => import("../secondary/feedback/feedback-page"),
+);
+export const loadLicensesModule = cachedModuleLoad(
+  () => import("../secondary/licenses/licenses-page"),
+);
 export const loadRecentGenerationsModule = cachedModuleLoad(
   () => import("./titlebar-panels/recent-generations-panel"),
 );

@@ -32,9 +32,14 @@ it("keeps the gate shut while setup can't be asked, and opens it on Retry", asyn
   await screen.findByRole("navigation", { name: "Main" });
 });
 
-it.each(["/about", "/instrument/harp"])("draws %s without the API", async (path) => {
+it.each([
+  ["/about", "Local AI audio studio"],
+  ["/licenses", "Tolmira notices"],
+  ["/feedback", "Tell us what you think"],
+  ["/instrument/harp", "There is no page here."],
+])("draws %s without the API", async (path, text) => {
   const { host } = openWindow(path);
-  await screen.findByText("There is no page here.");
+  await screen.findByText(text);
   expect(host.requests).toEqual([]);
 });
 

@@ -21,10 +21,13 @@ import { AppLayout } from "./app-layout";
 import { HomePage } from "./home/home-page";
 import {
   GENERATED_AUDIO_ROUTE_LOADERS,
+  loadAboutModule,
   loadAudiogramModule,
   loadColliderModule,
+  loadFeedbackModule,
   loadJamModule,
   loadLibraryModule,
+  loadLicensesModule,
   loadModelsModule,
   loadPlaylistsModule,
   loadProjectsModule,
@@ -74,9 +77,9 @@ const FRAMED_PAGES: RouteObject[] = [
 /** The pages that have a window to themselves, and none of the main window's providers. */
 const SECONDARY_PAGES: RouteObject[] = [
   { path: "/documentation", Component: MissingPage },
-  { path: "/about", Component: MissingPage },
-  { path: "/licenses", Component: MissingPage },
-  { path: "/feedback", Component: MissingPage },
+  { path: "/about", Component: lazyComponent(loadAboutModule, (m) => m.AboutPage) },
+  { path: "/licenses", Component: lazyComponent(loadLicensesModule, (m) => m.LicensesPage) },
+  { path: "/feedback", Component: lazyComponent(loadFeedbackModule, (m) => m.FeedbackPage) },
 ];
 
 const INSTRUMENT_PAGES: RouteObject[] = [
@@ -105,7 +108,7 @@ export const ROUTES: RouteObject[] = [
           },
         ],
       },
-      { Component: SecondaryWindow, children: SECONDARY_PAGES },
+      ...SECONDARY_PAGES,
     ],
   },
   {
@@ -162,14 +165,6 @@ function GatedLayout() {
     <OnboardingGate>
       <AppLayout />
     </OnboardingGate>
-  );
-}
-
-function SecondaryWindow() {
-  return (
-    <FullWindow>
-      <Outlet />
-    </FullWindow>
   );
 }
 

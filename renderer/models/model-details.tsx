@@ -1,8 +1,9 @@
 import { Check, TriangleAlert } from "lucide-react";
 import type { ReactNode } from "react";
 import type { ModelView } from "../../shared/models";
-import { OutsideLink, OutsideLinkButton } from "../settings/cards/outside-links";
+import { OutsideLinkButton } from "../settings/cards/outside-links";
 import { Notice } from "../ui/notice";
+import { OutsideLink } from "../ui/outside-link";
 import {
   type gateOf,
   needsReinstall,

@@ -15,6 +15,7 @@ export const CONTENTS = join(DIST, "Tolmira.app/Contents");
 export const RESOURCES = join(CONTENTS, "Resources");
 export const EXECUTABLE = join(CONTENTS, "MacOS/Tolmira");
 export const MCP_EXECUTABLE = join(CONTENTS, "Helpers/Tolmira MCP.app/Contents/MacOS/Tolmira");
+export const FFMPEG = join(RESOURCES, "ffmpeg/ffmpeg");
 export const HOST_ENTRY = join(RESOURCES, "app/bootstrap.js");
 
 /** `TOLMIRA_VERSION` builds the same sources as another version, to try an update with. */

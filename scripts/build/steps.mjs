@@ -5,6 +5,7 @@ import { isForeignProgram, writeLauncher } from "./launchers.mjs";
 import {
   CONTENTS,
   EXECUTABLE,
+  FFMPEG,
   fromRoot,
   HOST_ENTRY,
   MCP_EXECUTABLE,
@@ -12,6 +13,8 @@ import {
   ROOT,
   VERSION,
 } from "./locations.mjs";
+import { packagesOf } from "./notices/license-report.mjs";
+import { writeNoticeTexts } from "./notices/notice-texts.mjs";
 import { PROGRAMS, SHIPPED_FILES } from "./programs.mjs";
 import { shipFfmpeg, shipPackages } from "./shipped-packages.mjs";
 
@@ -29,6 +32,10 @@ const FOR_NODE = {
   },
 };
 
+/** They reach the pages through a stylesheet, so no chunk names them. */
+const STYLESHEET_PACKAGES = ["node_modules/tailwindcss", "node_modules/@fontsource-variable/inter"];
+
+/** Each `run` answers the files and folders of which it has shipped something. */
 const STEPS = {
   host: { sources: ["main", "shared", "resources/audiogram", "platform/desktop"], run: buildHost },
   bridges: { sources: ["bridges", "shared", "platform/desktop"], run: buildBridges },
@@ -37,12 +44,13 @@ const STEPS = {
 };
 
 /** @typedef {keyof typeof STEPS} StepName */
+const STEP_NAMES = /** @type {StepName[]} */ (Object.keys(STEPS));
 
 /**
  * Brings `dist/Tolmira.app` up to date. A step whose sources are unchanged doesn't run.
  * @param {StepName[]} [names]
  */
-export async function buildApplication(names = ["host", "bridges", "resources", "pages"]) {
+export async function buildApplication(names = STEP_NAMES) {
   await Promise.all(
     names.map(async (name) => {
       const { sources, run } = STEPS[name];
@@ -51,11 +59,16 @@ export async function buildApplication(names = ["host", "bridges", "resources", 
       if (builtStamp(name) === stamp) return;
       console.info(`Building the ${name}…`);
       rmSync(stampPath(name), { force: true });
-      await run();
+      const shipped = await run();
       mkdirSync(dirname(stampPath(name)), { recursive: true });
+      writeFileSync(packageListPath(name), JSON.stringify(packagesOf(shipped)));
       writeFileSync(stampPath(name), stamp);
     }),
   );
+  if (STEP_NAMES.every(builtStamp)) {
+    const lists = STEP_NAMES.map((name) => readFileSync(packageListPath(name), "utf8"));
+    await writeNoticeTexts(lists.flatMap((list) => JSON.parse(list)));
+  }
 }
 
 /** The fingerprint of the sources that a step was last built from. */
@@ -88,7 +101,7 @@ export function writeDevelopmentExecutables() {
 async function buildHost() {
   const app = dirname(HOST_ENTRY);
   rmSync(join(app, "chunks"), { recursive: true, force: true });
-  await bundle({
+  const shipped = await bundle({
     ...FOR_NODE,
     entryPoints: ["main/bootstrap.ts"],
     outdir: app,
@@ -97,17 +110,18 @@ async function buildHost() {
     chunkNames: "chunks/[name]-[hash]",
     external: DATABASE_PACKAGES,
   });
-  shipPackages(DATABASE_PACKAGES, app);
+  shipped.push(...shipPackages(DATABASE_PACKAGES, app));
   writeFileSync(join(app, "package.json"), JSON.stringify({ type: "module", version: VERSION }));
   for (const executable of [EXECUTABLE, MCP_EXECUTABLE]) {
     const variables = { TOLMIRA_EXECUTABLE: executable, TOLMIRA_RESOURCES: RESOURCES };
     // Node's threads for files: a move syncs as many small files at once as there are.
     writeLauncher(executable, HOST_ENTRY, variables, { UV_THREADPOOL_SIZE: 16 });
   }
+  return shipped;
 }
 
-async function buildBridges() {
-  await bundle({
+function buildBridges() {
+  return bundle({
     entryPoints: ["bridges/main.ts", "bridges/feedback.ts", "bridges/theme.ts"],
     outdir: join(RESOURCES, "app/bridges"),
     format: "iife",
@@ -118,16 +132,17 @@ async function buildBridges() {
 async function buildResources() {
   cpSync(fromRoot("resources"), RESOURCES, { recursive: true });
   for (const { from, path } of SHIPPED_FILES) cpSync(fromRoot(from), join(RESOURCES, path));
-  shipFfmpeg(join(RESOURCES, "ffmpeg/ffmpeg"));
+  const shipped = [...SHIPPED_FILES.map(({ from }) => from), shipFfmpeg(FFMPEG)];
   for (const { entry, path, packages = [], placeholder } of PROGRAMS) {
     // A real program keeps its place, and its folder stays as its maker laid it out.
     if (isForeignProgram(join(RESOURCES, path))) continue;
     const script = join(RESOURCES, `${path}.mjs`);
-    await bundle({ ...FOR_NODE, entryPoints: [entry], outfile: script, external: packages });
-    shipPackages(packages, dirname(script));
+    const options = { ...FOR_NODE, entryPoints: [entry], outfile: script, external: packages };
+    shipped.push(...(await bundle(options)), ...shipPackages(packages, dirname(script)));
     writeLauncher(join(RESOURCES, path), script);
     layPlaceholder(script, placeholder);
   }
+  return shipped;
 }
 
 /** Never over a real one. */
@@ -142,23 +157,43 @@ async function buildPages() {
   const { NODE_ENV } = process.env;
   process.env.NODE_ENV = "production";
   try {
-    await build({
+    const result = await build({
       configFile: fromRoot("vite.config.ts"),
       logLevel: "warn",
       build: { outDir: join(RESOURCES, "pages"), emptyOutDir: true },
     });
+    const { output } = /** @type {import("vite").Rolldown.RolldownOutput} */ (result);
+    const modules = output
+      .flatMap((file) => (file.type === "chunk" ? Object.entries(file.modules) : []))
+      .flatMap(([path, { renderedLength }]) => (renderedLength > 0 ? relative(ROOT, path) : []));
+    return [...modules, ...STYLESHEET_PACKAGES];
   } finally {
     if (NODE_ENV === undefined) delete process.env.NODE_ENV;
     else process.env.NODE_ENV = NODE_ENV;
   }
 }
 
+/** Answers the files that have bytes in the output. */
 async function bundle(/** @type {import("esbuild").BuildOptions} */ options) {
   const { build } = await import("esbuild");
-  await build({ absWorkingDir: ROOT, bundle: true, logLevel: "warning", ...options });
+  const { metafile } = await build({
+    absWorkingDir: ROOT,
+    bundle: true,
+    logLevel: "warning",
+    ...options,
+    metafile: true,
+  });
+  return Object.values(metafile.outputs)
+    .flatMap(({ inputs }) => Object.entries(inputs))
+    .flatMap(([path, { bytesInOutput }]) => (bytesInOutput > 0 ? path : []));
 }
 
 /** Inside the bundle, so that they go with it when it is removed, or replaced by an update. */
 function stampPath(/** @type {StepName} */ name) {
   return join(CONTENTS, "stamps", name);
+}
+
+/** Kept beside the stamp: the licence report also lists the packages of a step that didn't run. */
+function packageListPath(/** @type {StepName} */ name) {
+  return `${stampPath(name)}-packages.json`;
 }

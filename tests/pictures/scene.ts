@@ -9,6 +9,8 @@ export interface Scene {
   home?: "fresh";
   /** For a page that is longer than any window. */
   height?: number;
+  /** For a page whose window has a size of its own: it is taken at that size alone. */
+  size?: { width: number; height: number };
   /** Photographs this window in place of the main one. It has one look, and sizes of its own. */
   instrument?: InstrumentId;
   /** Brings the main window to what is to be seen, and waits until it is there. */

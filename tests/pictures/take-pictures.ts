@@ -30,6 +30,7 @@ import { HOME_SCENES } from "./scenes/home";
 import { INSTRUMENT_SCENES, INSTRUMENT_SIZES } from "./scenes/instruments";
 import { KIT_SCENES } from "./scenes/kit";
 import { LIBRARY_SCENES } from "./scenes/library";
+import { SECONDARY_SCENES } from "./scenes/secondary";
 import { SETTINGS_SCENES } from "./scenes/settings";
 import { SETUP_SCENES } from "./scenes/setup";
 import { SONG_SCENES } from "./scenes/songs";
@@ -49,6 +50,7 @@ const SCENES: Scene[] = [
   ...CLOUD_SCENES,
   ...EXPORT_SCENES,
   ...INSTRUMENT_SCENES,
+  ...SECONDARY_SCENES,
   ...KIT_SCENES,
 ];
 
@@ -73,7 +75,7 @@ const scenes = SCENES.filter(({ name }) => isWanted(name, positionals));
 const looks = LOOKS.filter(({ theme, appearance }) =>
   [`${theme}-${appearance}`, appearance].some((name) => isWanted(name, values.looks?.split(","))),
 );
-const sizes = Object.entries(SIZES).filter(([name]) => isWanted(name, values.sizes?.split(",")));
+const usualSizes = Object.entries(SIZES).filter(([name]) => isWanted(name, values.sizes?.split(",")));
 
 await buildApplication();
 const browser = await chromium.launch({ executablePath: findBrowser() });
@@ -104,6 +106,7 @@ async function photograph(scene: Scene, sheet: Page) {
   const fileOf = (size: string, { theme, appearance }: (typeof LOOKS)[number]) =>
     join(folder, `${size}-${theme}-${appearance}.png`);
 
+  const sizes = scene.size ? Object.entries({ own: scene.size }) : usualSizes;
   const looksByFinding = new Map<string, Set<string>>();
   const { app, cloud, end } = await setStage(scene);
   try {

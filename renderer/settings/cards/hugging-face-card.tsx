@@ -1,8 +1,9 @@
 import { ChevronRight, Smile } from "lucide-react";
 import type { HuggingFaceStatus } from "../../../shared/models";
 import { Button } from "../../ui/button";
+import { OutsideLink } from "../../ui/outside-link";
 import { CredentialForm } from "./credential-form";
-import { OUTSIDE_PAGES, OutsideLink, OutsideLinkButton } from "./outside-links";
+import { OUTSIDE_PAGES, OutsideLinkButton } from "./outside-links";
 import { SettingsRow } from "./settings-row";
 import { StatusBadge } from "./status-badge";
 import { type Credential, type CredentialRoute, useCredential } from "./use-credential";

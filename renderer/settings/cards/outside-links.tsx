@@ -1,6 +1,6 @@
 import { ArrowUpRight } from "lucide-react";
-import type { ReactNode } from "react";
 import { buttonVariants } from "../../ui/button";
+import type { OutsideLinkProps } from "../../ui/outside-link";
 
 const HUGGING_FACE = "https://huggingface.co";
 
@@ -17,15 +17,6 @@ export const OUTSIDE_PAGES = {
   geminiKeys: "https://aistudio.google.com/apikey",
   geminiPricing: "https://ai.google.dev/gemini-api/docs/pricing",
 };
-
-interface OutsideLinkProps {
-  href: string;
-  children: ReactNode;
-}
-
-export function OutsideLink(props: OutsideLinkProps) {
-  return <a target="_blank" rel="noreferrer" className="text-link" {...props} />;
-}
 
 export function OutsideLinkButton({ href, children }: OutsideLinkProps) {
   return (

@@ -4,9 +4,10 @@ import {
   type CloudGenerationProvider,
 } from "../../../shared/cloud-generation";
 import { useAppSettings } from "../../page-kit/app-settings";
+import { OutsideLink } from "../../ui/outside-link";
 import { CredentialForm } from "../cards/credential-form";
 import { HuggingFaceSettingsCard } from "../cards/hugging-face-card";
-import { OUTSIDE_PAGES, OutsideLink, OutsideLinkButton } from "../cards/outside-links";
+import { OUTSIDE_PAGES, OutsideLinkButton } from "../cards/outside-links";
 import { ROW_TINTS, SettingsList, SettingsRow } from "../cards/settings-row";
 import { StatusBadge } from "../cards/status-badge";
 import { type CredentialRoute, useCredential } from "../cards/use-credential";

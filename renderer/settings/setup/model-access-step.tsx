@@ -1,12 +1,13 @@
 import type { OnboardingPlan, OnboardingStatus } from "../../../shared/onboarding";
 import { QWEN_4B_MODEL_ID } from "../../../shared/prompt-assist-model";
 import { Button } from "../../ui/button";
+import { OutsideLink } from "../../ui/outside-link";
 import {
   HuggingFaceTokenCard,
   HuggingFaceTokenInstructions,
   useHuggingFaceToken,
 } from "../cards/hugging-face-card";
-import { OUTSIDE_PAGES, OutsideLink } from "../cards/outside-links";
+import { OUTSIDE_PAGES } from "../cards/outside-links";
 import { SettingsList } from "../cards/settings-row";
 import { StepFooter } from "./step-footer";
 

@@ -1,0 +1,1 @@
+export const APPLICATION_COPYRIGHT = "© Brisnath. All rights reserved.";
