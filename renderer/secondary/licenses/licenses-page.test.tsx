@@ -1,6 +1,5 @@
-import { fireEvent, screen } from "@testing-library/react";
+import { fireEvent, render, screen } from "@testing-library/react";
 import { expect, it } from "vitest";
-import { renderThemed } from "../testing/render-themed";
 import { LicensesPage } from "./licenses-page";
 
 function search(value: string) {
@@ -9,7 +8,7 @@ function search(value: string) {
 }
 
 it("searches the collection that is shown, and keeps the query for the other", () => {
-  renderThemed(<LicensesPage />);
+  render(<LicensesPage />);
   expect(screen.getByRole("link").getAttribute("href")).toBe("https://fonts.example/inter");
   expect(search("  ")).toEqual(["Runtimes, models, and adapted components", 0]);
   expect(search("tolmira")).toEqual(["1 match", 0]);
