@@ -4,6 +4,7 @@ import { fingerprint } from "./fingerprint.mjs";
 import { isForeignProgram, writeLauncher } from "./launchers.mjs";
 import {
   CONTENTS,
+  DIST,
   EXECUTABLE,
   FFMPEG,
   fromRoot,

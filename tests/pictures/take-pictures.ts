@@ -75,7 +75,9 @@ const scenes = SCENES.filter(({ name }) => isWanted(name, positionals));
 const looks = LOOKS.filter(({ theme, appearance }) =>
   [`${theme}-${appearance}`, appearance].some((name) => isWanted(name, values.looks?.split(","))),
 );
-const usualSizes = Object.entries(SIZES).filter(([name]) => isWanted(name, values.sizes?.split(",")));
+const usualSizes = Object.entries(SIZES).filter(([name]) =>
+  isWanted(name, values.sizes?.split(",")),
+);
 
 await buildApplication();
 const browser = await chromium.launch({ executablePath: findBrowser() });

@@ -14,9 +14,14 @@ it("searches the collection that is shown, and keeps the query for the other", (
   expect(search("tolmira")).toEqual(["1 match", 0]);
   expect(search("inter")).toEqual(["2 matches", 2]);
 
-  fireEvent.click(screen.getByRole("button", { name: /— 2 packaged dependencies/, pressed: false }));
+  fireEvent.click(
+    screen.getByRole("button", { name: /— 2 packaged dependencies/, pressed: false }),
+  );
   expect(screen.getByRole("status").textContent).toBe("No matches for “inter”");
   expect(screen.queryByRole("link")).toBeNull();
   expect(search("ab")).toEqual(["500 matches", 500]);
-  expect(search("a")).toEqual([expect.stringMatching(/^50\d matches · refine search to highlight$/), 0]);
+  expect(search("a")).toEqual([
+    expect.stringMatching(/^50\d matches · refine search to highlight$/),
+    0,
+  ]);
 });

@@ -43,7 +43,6 @@ const LICENSE_NOTICE_COLLECTIONS: [LicenseNoticeCollection, LicenseNoticeCollect
     content: (query) =>
       applicationNoticeBody.map((block, index) => (
         <NoticeBlockView
-          // biome-ignore lint/suspicious/noArrayIndexKey: the blocks never change
           key={index}
           block={block}
           lead={index === leadParagraphIndex}
