@@ -3,7 +3,9 @@ import { isProcessAlive } from "../main/frame/process-groups";
 import { runtimeDirectory } from "../main/mcp/private-files";
 import { readRuntime } from "../main/mcp/runtime-record";
 import { generationCall } from "../main/mcp/testing/calls";
+import { STABILITY_MODEL_ID } from "../shared/cloud-generation";
 import type { Application } from "./rig/application";
+import { launchWithCloud, switchOnCloud } from "./rig/cloud";
 import { launch } from "./rig/launch";
 import { connectMcpClient, enableMcp, type McpClient } from "./rig/mcp-client";
 import { until } from "./rig/until";
@@ -56,4 +58,27 @@ it("opens the closed application once for two clients, and makes one sample for 
     arguments: { kind: "sample", projectId, variationId },
   });
   await app.mainWindow.waitForURL(`**/samples/${projectId}/editor?variation=${variationId}`);
+});
+
+it("bills once for a cloud request that is repeated across a kill, and lets a song follow it", async () => {
+  const { app, cloud } = await launchWithCloud();
+  await switchOnCloud(app);
+  const client = await clientOf(await enableMcp(app, { allowCloud: true }));
+  const request = generationCall("sample", { modelId: STABILITY_MODEL_ID });
+  const { job } = await client.call(request);
+  await completed(client, job.id);
+  await app.kill();
+  onTestFinished(() => endLaunched(app, "SIGKILL"));
+
+  expect((await client.call(request)).job.id).toBe(job.id);
+  // The launched application has found the keys and the providers' address again.
+  await completed(client, (await client.call(generationCall("lyriaSample"))).job.id);
+  expect(cloud.ledger.map(({ provider }) => provider)).toEqual(["stability", "gemini"]);
+
+  const source = { sampleProjectId: job.projectId, variationId: job.variationId };
+  const { audioInput } = await client.call({ name: "prepare_song_audio_input", arguments: source });
+  const song = await client.call(
+    generationCall("song", { audioInputId: audioInput.id, audioInputStrength: 0.5 }),
+  );
+  await completed(client, song.job.id);
 });
