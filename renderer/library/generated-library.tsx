@@ -98,6 +98,7 @@ export function Creations({
           title,
           noun: getGeneratedAudioOwner(projectKind).noun,
         })}
+        deleting={deletingId !== null}
         onConfirm={deleteItem}
         onClose={() => setPendingDelete(null)}
         focusAfterDeletion={() => heading.current?.focus({ preventScroll: true })}

@@ -16,6 +16,8 @@ interface DeleteAudioDialogProps<Item> {
   /** Null while no question is open. */
   item: Item | null;
   describe(item: Item): { title: string; noun?: string };
+  /** An earlier deletion still runs, and this one must wait for it. */
+  deleting?: boolean;
   onConfirm(item: Item): void;
   onClose(): void;
   /** The button that opened the question leaves with its card, so the focus needs another place. */
@@ -25,6 +27,7 @@ interface DeleteAudioDialogProps<Item> {
 export function DeleteAudioDialog<Item>({
   item,
   describe,
+  deleting,
   onConfirm,
   onClose,
   focusAfterDeletion,
@@ -35,6 +38,8 @@ export function DeleteAudioDialog<Item>({
   const confirmed = useRef(false);
   if (!shown) return null;
   const { title, noun } = describe(shown);
+  const mustWait = deleting && item !== null;
+  const label = noun ? `Delete ${noun}` : "Delete";
 
   function placeFocus(event: Event) {
     if (!confirmed.current || !focusAfterDeletion) return;
@@ -60,14 +65,15 @@ export function DeleteAudioDialog<Item>({
           <AlertDialogAction asChild>
             <Button
               variant="destructive"
+              busy={mustWait}
               onClick={() => {
                 if (!item) return;
                 confirmed.current = true;
                 onConfirm(item);
               }}
             >
-              <Trash2 />
-              {noun ? `Delete ${noun}` : "Delete"}
+              {!mustWait && <Trash2 />}
+              {mustWait ? "Deleting…" : label}
             </Button>
           </AlertDialogAction>
         </AlertDialogFooter>

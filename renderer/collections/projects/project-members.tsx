@@ -105,6 +105,7 @@ export function ProjectMembers({ project, onItemGone }: ProjectMembersProps) {
       <DeleteAudioDialog
         item={pendingDelete}
         describe={({ title }) => ({ title })}
+        deleting={deletingId !== null}
         onConfirm={deleteItem}
         onClose={() => setPendingDelete(null)}
         focusAfterDeletion={focusTab}

@@ -45,8 +45,8 @@ async function showFilm(answers: Parameters<typeof fakeHost>[0]) {
 }
 
 const titles = () => [...document.querySelectorAll("li h3")].map(({ textContent }) => textContent);
-const openMenuOfKick = () =>
-  fireEvent.keyDown(screen.getByRole("button", { name: "Open options for Kick" }), {
+const openMenuOf = (title: string) =>
+  fireEvent.keyDown(screen.getByRole("button", { name: `Open options for ${title}` }), {
     key: "Enter",
   });
 
@@ -64,7 +64,7 @@ it("moves a tick only when the host agrees, one at a time, and lets the card go 
     [`DELETE ${membership("film")}`]: { assigned: false },
   });
   const ticks = () => screen.getAllByRole("menuitemcheckbox").map((it) => it.dataset.state);
-  openMenuOfKick();
+  openMenuOf("Kick");
   await passTime();
   expect(host.sentTo(MEMBERSHIPS)).toEqual([]);
   await press("menuitem", "Add to project");
@@ -93,10 +93,27 @@ it("moves a tick only when the host agrees, one at a time, and lets the card go 
 it("takes a deleted member off the page and out of the player", async () => {
   const { player } = await showFilm({ [`DELETE /api/samples/${KICK.id}`]: {} });
   act(() => player.toggle(previewTrack("Another take", { projectId: KICK.id })));
-  openMenuOfKick();
+  openMenuOf("Kick");
   await press("menuitem", "Delete");
   await press("button", "Delete");
   expect([titles(), player.getSnapshot().track]).toEqual([["Keys"], null]);
+});
+
+it("holds a second deletion in its dialog until the first has ended", async () => {
+  const slow = heldAnswer();
+  await showFilm({
+    [`DELETE /api/samples/${KICK.id}`]: slow.wait,
+    [`DELETE /api/samples/${KEYS.id}`]: {},
+  });
+  for (const [title, confirm] of Object.entries({ Kick: "Delete", Keys: "Deleting…" })) {
+    openMenuOf(title);
+    await press("menuitem", "Delete");
+    await press("button", confirm);
+  }
+  slow.give({});
+  await passTime();
+  await press("button", "Delete");
+  expect(titles()).toEqual([]);
 });
 
 it("keeps a refused edit in its dialog, and the members through a saved one", async () => {
