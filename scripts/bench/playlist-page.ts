@@ -7,7 +7,7 @@ import { seedLibrary, sine, waveOf } from "../../tests/rig/library-seeder";
 import { visit } from "../../tests/rig/pages";
 import { buildApplication } from "../build/steps.mjs";
 import { printRatio } from "./support/measure";
-import { printCount } from "./support/page-activity";
+import { longestTaskMs, printCount } from "./support/page-activity";
 
 const LONG_TASK_MS = 50;
 
@@ -54,20 +54,13 @@ try {
 
   const { x = 0, y = 0 } = (await labelled("Reorder Take 002").boundingBox()) ?? {};
   await page.mouse.move(x + 16, y + 16);
-  await page.evaluate(`{
-    window.tasks = [];
-    new PerformanceObserver((list) => tasks.push(...list.getEntries().map((task) => task.duration)))
-      .observe({ type: "longtask" });
-  }`);
   for (const [phase, work] of Object.entries({
     lifting: () => page.mouse.down(),
     moving: () => page.mouse.move(x + 16, y + 220, { steps: 40 }),
     dropping: () => page.mouse.up(),
   })) {
-    await work();
-    await delay(1500);
-    const longest = await page.evaluate<number>("Math.max(0, ...tasks.splice(0))");
-    printRatio(`The longest task of ${phase} a row, if over the limit`, longest, LONG_TASK_MS, 1);
+    const longest = await longestTaskMs(page, () => work().then(() => delay(1500)));
+    printRatio(`The longest task of ${phase} a row`, longest, LONG_TASK_MS, 1);
   }
 } finally {
   await app.dispose();

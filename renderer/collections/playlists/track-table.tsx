@@ -1,6 +1,11 @@
 import { RestrictToVerticalAxis } from "@dnd-kit/abstract/modifiers";
-import { Accessibility, defaultPreset } from "@dnd-kit/dom";
-import { DragDropProvider, type DragEndEvent, type DragOverEvent } from "@dnd-kit/react";
+import { Accessibility, AutoScroller, Feedback } from "@dnd-kit/dom";
+import {
+  DragDropProvider,
+  type DragEndEvent,
+  type DragOverEvent,
+  type DragStartEvent,
+} from "@dnd-kit/react";
 import { isSortable } from "@dnd-kit/react/sortable";
 import { type ReactNode, useMemo, useRef, useState } from "react";
 import type { PlaylistTrack } from "../../../shared/playlists";
@@ -34,6 +39,12 @@ export function TrackTable({ tracks, busy, store, onEmptied }: TrackTableProps) 
   const byId = useMemo(() => new Map(tracks.map((track) => [track.id, track])), [tracks]);
   const ids = [...byId.keys()];
 
+  function lift({ operation }: DragStartEvent) {
+    setHeldId(`${operation.source?.id}`);
+    // The body captures the pointer for the length of the drag.
+    document.body.style.cursor = "grabbing";
+  }
+
   function passOver({ operation: { source, target, activatorEvent } }: DragOverEvent) {
     if (!source || !target || source.id === target.id) return;
     // The kit would scroll only at the window's edge, behind the title bar or the player.
@@ -43,6 +54,7 @@ export function TrackTable({ tracks, busy, store, onEmptied }: TrackTableProps) 
   }
 
   async function drop({ operation: { source }, canceled, nativeEvent }: DragEndEvent) {
+    document.body.style.cursor = "";
     if (!canceled && isSortable(source)) {
       const draggedId = `${source.id}`;
       const targetId =
@@ -85,7 +97,7 @@ export function TrackTable({ tracks, busy, store, onEmptied }: TrackTableProps) 
     <DragDropProvider
       plugins={PLUGINS}
       modifiers={MODIFIERS}
-      onDragStart={({ operation }) => setHeldId(`${operation.source?.id}`)}
+      onDragStart={lift}
       onDragOver={passOver}
       onDragEnd={drop}
     >
@@ -174,8 +186,10 @@ const announceDrop = announcing((title, position) => `Dropped ${title} at positi
 const announceCancel = announcing((title) => `Cancelled moving ${title}.`);
 
 const MODIFIERS = [RestrictToVerticalAxis];
+/** Without the kit's plugins for cursor and selection: they restyle every element, twice a drag. */
 const PLUGINS = [
-  ...defaultPreset.plugins.filter((plugin) => plugin !== Accessibility),
+  AutoScroller,
+  Feedback,
   Accessibility.configure({
     announcements: {
       dragstart: announcing((title, position) => `Picked up ${title} at position ${position}.`),
