@@ -28,8 +28,7 @@ export async function pickPath(options: PickerOptions, parent: BaseWindow) {
   const title = options.title ?? DEFAULT_LABELS[options.picks];
   const panel = await Panel.open({ kind: "file", title, parent, width: 600, height: 520 });
   try {
-    const entry = resolve(options.defaultPath ?? getPath("home"));
-    let view: PickerView = { folder: await nearestFolder(entry), entry };
+    let view = await firstView(options);
     for (;;) {
       const answer = await panel.ask(await drawPicker(view, options));
       if (!answer || answer.action === "cancel") return undefined;
@@ -44,6 +43,14 @@ export async function pickPath(options: PickerOptions, parent: BaseWindow) {
   } finally {
     panel.close();
   }
+}
+
+/** A suggestion in a folder that isn't there, as Downloads may not be, moves to the nearest one. */
+async function firstView({ defaultPath, picks }: PickerOptions): Promise<PickerView> {
+  const suggested = resolve(defaultPath ?? getPath("home"));
+  const folder = await nearestFolder(suggested);
+  const namesFile = picks !== "folder" && suggested !== folder;
+  return { folder, entry: namesFile ? join(folder, basename(suggested)) : folder };
 }
 
 /** Answers the next view, or the chosen path. */
