@@ -1,7 +1,8 @@
-import { closeSync, constants, fstatSync, openSync, readSync } from "node:fs";
+import { closeSync, fstatSync, openSync, readSync } from "node:fs";
 import { isIntegerBetween } from "../../../shared/guards";
 import { isConfirmedAbsence } from "../../frame/storage-errors";
 import type { GeneratedArtifactFile } from "../../inference/artifacts/job-audio";
+import { READ_WITHOUT_FOLLOWING } from "../../inference/artifacts/wave-files";
 import { TolmiraProjectError } from "./project-fields";
 import { checkedPathInsideProjects, unsafeStorage } from "./project-folders";
 import type { ProjectRow } from "./project-rows";
@@ -9,9 +10,6 @@ import type { ProjectRow } from "./project-rows";
 // What a cover image is, and whether the file in a Project's folder is the one that its row records.
 
 export const PROJECT_IMAGE_MAX_BYTES = 10 * 1024 * 1024;
-
-/** A pipe in the file's place opens at once, where it would otherwise wait for a writer. */
-const READ_WITHOUT_FOLLOWING = constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK;
 
 /** The signatures are matched against the first bytes in hexadecimal. */
 const FORMATS = [
