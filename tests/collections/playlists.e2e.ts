@@ -5,19 +5,20 @@ import { type Seed, seedLibrary, sine, waveOf } from "../rig/library-seeder";
 import { listenTo } from "../rig/listener";
 import { hasFocus, visit } from "../rig/pages";
 
-const tone = (title: string, hertz: number, seconds: number, kind?: Seed["kind"]): Seed => ({
+/** Outlasts the test, and at this rate is still a small file. */
+const tone = (title: string, hertz: number, kind?: Seed["kind"]): Seed => ({
   title,
   kind,
-  audio: waveOf(seconds, (time) => sine(hertz, time)),
+  audio: waveOf(180, (time) => sine(hertz, time), 8000),
 });
 
 it("builds a playlist, reorders it while it plays, and puts a refused drag back", async () => {
   const app = await install();
   await seedLibrary(app, [
-    tone("A", 400, 1),
-    tone("B", 600, 180, "tone"),
-    tone("C", 800, 180, "sound-fx"),
-    tone("D", 1000, 180),
+    { ...tone("A", 400), trimSeconds: [90, 91] },
+    tone("B", 600, "tone"),
+    tone("C", 800, "sound-fx"),
+    tone("D", 1000),
   ]);
   const ear = await listenTo((await app.start()).mainWindow);
   const page = await visit(app, "/playlists");
@@ -43,6 +44,7 @@ it("builds a playlist, reorders it while it plays, and puts a refused drag back"
     await lifted.waitFor();
     await page.mouse.move(x + 16, y + 16, { steps: 5 });
     await expectOrder(order);
+    expect(await page.evaluate("getSelection().toString()")).toBe("");
     await page.mouse.up();
   }
   async function moveUpByKeyboard(title: string, orders: string[], endKey: string) {

@@ -33,7 +33,6 @@ export interface Seed {
 }
 
 const KINDS = { sample: SAMPLE_KIND, "sound-fx": SOUND_FX_KIND, tone: TONE_KIND };
-const SAMPLE_RATE_HZ = 44_100;
 
 /**
  * Fills the library of an application that isn't running, through the host's own stores. Lists
@@ -68,12 +67,12 @@ export async function withStoresOf<Result>(
 }
 
 /** A stereo WAV file of a signal that swings between -1 and 1. */
-export function waveOf(seconds: number, signal: (time: number) => number) {
-  const samples = new Int16Array(Math.round(seconds * SAMPLE_RATE_HZ) * 2);
+export function waveOf(seconds: number, signal: (time: number) => number, sampleRateHz = 44_100) {
+  const samples = new Int16Array(Math.round(seconds * sampleRateHz) * 2);
   for (let frame = 0; frame * 2 < samples.length; frame++) {
-    samples[frame * 2] = samples[frame * 2 + 1] = signal(frame / SAMPLE_RATE_HZ) * 24_000;
+    samples[frame * 2] = samples[frame * 2 + 1] = signal(frame / sampleRateHz) * 24_000;
   }
-  return waveBytes(samples, { sampleRateHz: SAMPLE_RATE_HZ });
+  return waveBytes(samples, { sampleRateHz });
 }
 
 export function sine(frequencyHz: number, time: number) {
@@ -112,7 +111,7 @@ async function plant(seed: Seed, peaksOf: Map<Buffer, string>) {
   await finalizeJob(kind, { jobId: job.id, outputPath, result: {}, metadata });
 
   if (trimSeconds) {
-    const [startFrame, endFrame] = trimSeconds.map((seconds) => seconds * SAMPLE_RATE_HZ);
+    const [startFrame, endFrame] = trimSeconds.map((seconds) => seconds * metadata.sampleRateHz);
     await updateVariationTrim(kind, projectId, variationId, { startFrame, endFrame });
   }
   return outputPath;
