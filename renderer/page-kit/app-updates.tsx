@@ -79,20 +79,22 @@ export function AppUpdatesProvider({ children }: { children: ReactNode }) {
     return { load, open, act };
   }, [latest, setState]);
 
+  // Begun anew when the pace changes, or a cancel would go unseen for the rest of an idle pause.
+  const everyMs = isBusy(state) ? UPDATE_POLL_BUSY_MS : UPDATE_POLL_IDLE_MS;
+  useEffect(() => poll(load, { everyMs }), [load, everyMs]);
+
   useEffect(() => {
-    const everyMs = () => (isBusy(latest.current) ? UPDATE_POLL_BUSY_MS : UPDATE_POLL_IDLE_MS);
-    const stopPolling = poll(load, { everyMs, atOnce: true });
+    void load();
     // The host starts the check itself.
     const leaveMenu = window.electronAPI?.onMenuAction?.((action) => {
       if (action === "check-for-updates") void open();
     });
     window.addEventListener("focus", load);
     return () => {
-      stopPolling();
       leaveMenu?.();
       window.removeEventListener("focus", load);
     };
-  }, [latest, load, open]);
+  }, [load, open]);
 
   const value = useMemo(() => ({ state, open, act }), [state, open, act]);
   return (

@@ -1,3 +1,4 @@
+// @ts-nocheck
 // Runs on the worker's thread. It is shipped as text, so it can import nothing.
 
 /** Between two turns the worker reads its messages, and so sees a cancellation. */
