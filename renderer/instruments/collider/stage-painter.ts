@@ -12,7 +12,7 @@ import { labelShift, percentOf } from "../mix/stage-geometry";
 import { COLLIDER_NODE_RADIUS, colliderWeightArcPath } from "./collider-physics";
 
 /** Nearer to the top, a label above its node would leave the stage or hide under a toolbar. */
-const LABEL_HEADROOM = 118;
+const LABEL_HEADROOM = 128;
 /** More room than this changes nothing, and so needn't be written. */
 const WIDEST_LABEL = 380;
 

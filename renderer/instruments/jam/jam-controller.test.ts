@@ -109,3 +109,13 @@ it("starts playing with one request for a whole chord", async () => {
     "playing",
   ]);
 });
+
+it("shows and stores the mode that is heard when the answer to its change was lost", async () => {
+  const host = new FakeLiveHost();
+  const jam = await host.open(JamController);
+  host.loseAnswer("PATCH session");
+  await jam.changeMode("solo");
+  await pass(100);
+  const heard = { mode: "solo", promptText: factoryPresetPrompts("solo")[0] };
+  expect([jam.describe().settings, host.settings.jam]).toMatchObject([heard, heard]);
+});

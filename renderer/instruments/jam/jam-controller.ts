@@ -130,6 +130,7 @@ export class JamController {
     });
     this.#notes = new HeldNotes(this.session, "Couldn’t update notes.");
     this.#midi = new MidiInput(this.session, () => this.#settings);
+    this.session.onPoll(() => this.#followSessionMode());
   }
 
   describe() {
@@ -180,8 +181,7 @@ export class JamController {
       const prompt = cleanJamPrompt(own) ?? factory;
       const { live } = this.session;
       if (live) this.session.accept(await scope.api.update(live.id, { mode, prompt }));
-      this.#prompt.show(prompt);
-      this.#save({ mode, promptText: prompt, presetIndex: 0 });
+      this.#enterMode(mode, prompt);
     });
   }
 
@@ -347,6 +347,17 @@ export class JamController {
     if (!restored.failed) return this.session.take(restored.value);
     const text = errorText(restored.error, "Couldn’t restore the MIDI input.");
     this.session.setError(text, MIDI_ERROR_OWNER);
+  }
+
+  #enterMode(mode: LiveMode, promptText: string) {
+    this.#prompt.show(promptText);
+    this.#save({ mode, promptText, presetIndex: 0 });
+  }
+
+  /** A change of mode whose answer was lost, or cut short by a close, has happened all the same. */
+  #followSessionMode() {
+    const { live } = this.session;
+    if (live && live.mode !== this.#settings.mode) this.#enterMode(live.mode, live.prompt);
   }
 
   #applyPreset(presetIndex: number) {

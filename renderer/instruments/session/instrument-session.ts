@@ -12,7 +12,7 @@ import {
   type RealtimeModel,
 } from "./realtime-models";
 
-export type Phase = "loading" | "ready" | "no-models" | "busy" | "error";
+type Phase = "loading" | "ready" | "no-models" | "busy" | "error";
 
 export type ActionStep = (scope: ActionScope) => Promise<unknown>;
 
@@ -20,7 +20,7 @@ export type ActionStep = (scope: ActionScope) => Promise<unknown>;
 export type SessionState = ReturnType<InstrumentSession<LiveSession>["describe"]>;
 
 /** The engine belongs to another instrument's session. */
-export class EngineTakenError extends Error {}
+class EngineTakenError extends Error {}
 
 const POLL_MS = { visible: 50, hidden: 1000 };
 

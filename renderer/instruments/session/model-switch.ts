@@ -5,9 +5,9 @@ import type { ActionScope } from "./action-scope";
 import type { InstrumentSession } from "./instrument-session";
 
 /** "retained": the previous session couldn't be stopped, and plays on. */
-export type LiveModelSwitchOutcome = "switched" | "restored" | "retained" | "failed";
+type LiveModelSwitchOutcome = "switched" | "restored" | "retained" | "failed";
 
-export interface LiveModelSwitchRuntime<Live extends LiveSession> {
+interface LiveModelSwitchRuntime<Live extends LiveSession> {
   /** The previous session is gone, and no other has started yet. */
   afterStop?(): void;
   /** Brings a session that has just started to where the previous one was. */
