@@ -66,7 +66,7 @@ export const PlaylistTrackRow = memo(function PlaylistTrackRow(props: TrackRowPr
       aria-rowindex={index + 2}
       onFocus={() => actions.hold(id)}
       aria-current={playback ? true : undefined}
-      className="group/row rounded-lg *:h-13 *:first:rounded-l-lg *:last:rounded-r-lg hover:*:bg-wash aria-[current]:text-(color:--playlist-accent) aria-[current]:*:bg-(color:--playlist-accent-background) data-dnd-dragging:bg-popover data-dnd-dragging:shadow-floating data-dnd-dragging:ring-1 data-dnd-dragging:ring-foreground/15"
+      className="group/row rounded-lg *:h-13 *:first:rounded-l-lg *:last:rounded-r-lg hover:*:bg-wash aria-[current]:text-(color:--playlist-accent) aria-[current]:*:bg-(color:--playlist-accent-background) data-dnd-dragging:bg-popover data-dnd-dragging:shadow-floating data-dnd-dragging:outline data-dnd-dragging:outline-foreground/25"
     >
       <td>
         <Button
