@@ -1,6 +1,6 @@
 import { isOneOf } from "./guards";
 
-export const NOTIFICATION_LEVELS = ["info", "warning", "error"] as const;
+const NOTIFICATION_LEVELS = ["info", "warning", "error"] as const;
 export type NotificationLevel = (typeof NOTIFICATION_LEVELS)[number];
 
 /** Both limits count UTF-16 code units of the trimmed text. */

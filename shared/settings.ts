@@ -3,7 +3,7 @@ import type { CloudGenerationProvider, CloudGenerationStatus } from "./cloud-gen
 import { isOneOf } from "./guards";
 import type { StorageLocationSettingsView } from "./storage-location";
 
-export const APPEARANCE_OPTIONS = ["system", "light", "dark"] as const;
+const APPEARANCE_OPTIONS = ["system", "light", "dark"] as const;
 export type Appearance = (typeof APPEARANCE_OPTIONS)[number];
 
 /** The settings that `PATCH /api/settings` can change. */

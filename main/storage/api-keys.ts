@@ -16,10 +16,6 @@ export function isApiKeyEncryptionAvailable() {
   return safeStorage.isEncryptionAvailable();
 }
 
-export function assertApiKeyEncryptionAvailable() {
-  if (!isApiKeyEncryptionAvailable()) throw new EncryptionUnavailableError();
-}
-
 /** An entry that doesn't decrypt counts as no key, and stays: the keychain may only be locked. */
 export function getApiKey(provider: ApiKeyProvider): string | undefined {
   const entry = getSetting("apiKeys")[provider];
@@ -32,7 +28,7 @@ export function getApiKey(provider: ApiKeyProvider): string | undefined {
 }
 
 export function setApiKey(provider: ApiKeyProvider, key: string) {
-  assertApiKeyEncryptionAvailable();
+  if (!isApiKeyEncryptionAvailable()) throw new EncryptionUnavailableError();
   const entry = safeStorage.encryptString(key).toString("base64");
   setSetting("apiKeys", { ...getSetting("apiKeys"), [provider]: entry });
 }
