@@ -3,7 +3,9 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, it, onTestFinished, vi } from "vitest";
 import type { MessageBoxOptions } from "#desktop";
 import type { InstrumentId } from "../../shared/instruments";
+import { temporaryFolder } from "../../tests/setup/temporary-folder";
 import { applicationState } from "../frame/application-state";
+import { setIsolatedDataHome } from "../frame/data-home";
 import { PAGE_ORIGIN, trustedWindow } from "../frame/testing/fake-window";
 import { loggedErrors } from "../frame/testing/logged-errors";
 import { requestInstrumentRendererFlush } from "./instrument-flush";
@@ -169,4 +171,12 @@ it("stops the sound of a window that vanished unasked", async () => {
   await open("jam");
   latest().destroy();
   await expect.poll(() => events.at(-1)).toBe("stop jam");
+});
+
+// The last test, because a process never leaves its profile.
+it("opens none in a test profile", async () => {
+  const { open, events } = setUp();
+  setIsolatedDataHome(temporaryFolder());
+  await expect(open("jam")).rejects.toThrow("unavailable in the onboarding test profile.");
+  expect(events).toEqual([]);
 });

@@ -1,9 +1,17 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, it, onTestFinished, vi } from "vitest";
-import { ipcMain } from "#desktop";
+import { ipcMain, Menu } from "#desktop";
 import { CHANNELS } from "../../shared/bridge-channels";
 import { applicationState } from "../frame/application-state";
 import { fakeWindow, PAGE_ORIGIN } from "../frame/testing/fake-window";
-import { createWindow, openMcpProject, showModelsPage, takeMcpProject } from "./main-window";
+import { UpdateController } from "../services/updates/update-controller";
+import {
+  connectAppUpdater,
+  createWindow,
+  openMcpProject,
+  showModelsPage,
+  takeMcpProject,
+} from "./main-window";
 import { requestMainRendererLeave } from "./main-window-leave";
 
 it("gives up a first load that never ends, and asks no page that has not come", async () => {
@@ -36,6 +44,40 @@ it.each([true, false])(
     expect(window.loadURL.mock.calls).toEqual(mayLeave ? [[`${PAGE_ORIGIN}/models`]] : []);
   },
 );
+
+it("opens the updates dialog from a Mac's menu, and checks once however often it is chosen", async () => {
+  const check = vi.fn(() => new Promise<null>(() => {}));
+  const updater = new UpdateController({
+    version: "1.0.0",
+    driver: { check, download: vi.fn(), install: vi.fn() },
+    requestRestart: vi.fn(),
+    beginRestart: vi.fn(),
+    reportError: vi.fn(),
+    recoverInstall: vi.fn(),
+  });
+  connectAppUpdater(updater);
+  vi.spyOn(process, "platform", "get").mockReturnValue("darwin");
+  const built = vi.spyOn(Menu, "buildFromTemplate");
+  onTestFinished(() => void vi.restoreAllMocks());
+  const window = fakeWindow();
+  applicationState.applicationRendererUrl = PAGE_ORIGIN;
+  await createWindow(PAGE_ORIGIN, () => window);
+  const applicationMenu = built.mock.lastCall?.[0][0]?.submenu;
+  const item = applicationMenu?.find(({ label }) => label === "Check for Updates…");
+
+  for (const quitApprovalPending of [true, false, false]) {
+    Object.assign(applicationState, { quitApprovalPending });
+    item?.click?.();
+    await nextTurn();
+  }
+  expect(window.webContents.send.mock.calls).toEqual(
+    Array(2).fill([CHANNELS.menuAction, "check-for-updates"]),
+  );
+  expect([updater.snapshot().dialogRequest, check.mock.calls.length]).toEqual([2, 1]);
+
+  await createWindow(PAGE_ORIGIN, () => fakeWindow());
+  expect(updater.snapshot().dialogRequest).toBe(0);
+});
 
 it("hands the page the newest valid project of an MCP client, once", async () => {
   const window = fakeWindow();

@@ -1,3 +1,5 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, it } from "vitest";
 import type { PlaylistSummary } from "../../shared/playlists";
 import { install } from "../rig/launch";
@@ -92,6 +94,12 @@ it("builds a playlist, reorders it while it plays, and puts a refused drag back"
   await page.getByRole("menuitem", { name: "Remove from playlist" }).press("Enter");
   await expectAtRest("CBD");
   await expect.poll(() => hasFocus(button("Actions for B"))).toBe(true);
+
+  await button("Playlist actions").click();
+  await page.getByRole("menuitem", { name: "Download ZIP…" }).click();
+  await app.pickPath(join(app.home, "Night.zip"));
+  await page.getByText("Saved Night.zip").waitFor();
+  expect(readFileSync(join(app.home, "Night.zip"), "latin1")).toMatch(/^PK/);
 
   await page.getByRole("link", { name: "Projects" }).click();
   await button("Previous track").click();

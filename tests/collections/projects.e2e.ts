@@ -51,6 +51,13 @@ it("gathers a sample under a cover, keeps both over a pulled plug, and deletes n
   await page.getByRole("tab", { name: "Samples 1" }).click();
   await page.getByRole("article", { name: "Rain" }).waitFor();
 
+  await press("Export Project audio");
+  await app.pickPath(app.home);
+  await page.getByText(/Film - Tolmira Export/).waitFor();
+  expect(readdirSync(join(app.home, "Film - Tolmira Export"), { recursive: true })).toContainEqual(
+    expect.stringMatching(/Rain.*\.wav$/),
+  );
+
   await shownCover().waitFor();
   await press("Edit project");
   await press("Remove current cover image");

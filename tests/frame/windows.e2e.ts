@@ -65,6 +65,9 @@ it("gives each window its own share of the bridge, and only on its own page", as
     ["writeClipboardText(7)", "Clipboard text must be a string"],
     ["openInstrumentWindow('harp')", "Unknown instrument window"],
     ["selectVorelAudioPrompt('a', 'b')", "Renderer role is not allowed to perform this action"],
+    ["exportGeneratedAudio({})", "Audio export failed"],
+    ["exportAudiogram({})", "Audiogram export failed"],
+    ["exportTolmiraProjectAudio('a')", "Project audio export failed"],
     ["exportPlaylist('a')", "Playlist export failed."],
   ]) {
     expect(await refusal(app.mainWindow, `electronAPI.${call}`), call).toContain(message);

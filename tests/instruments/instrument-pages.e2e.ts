@@ -92,6 +92,13 @@ it("plays Jam by keys and pointer, lets no note hang, and closes only once all i
   await close(app, page);
   const reopened = await openInstrument(app, "jam");
   expect(await reopened.getByRole("textbox").inputValue()).toBe("Jazz Piano Trio");
+
+  // A quit asks for the same saving, but isn't held up by its failure.
+  await reopened.route("**/api/instruments/jam/settings", (route) => route.abort());
+  await button(reopened, /^Play/).and(reopened.locator(":not([aria-disabled])")).waitFor();
+  await button(reopened, "Next preset").click();
+  expect(await app.quit()).toBe(0);
+  expect(app.log()).toMatch(/Flushing Jam before application shutdown.*could not flush/);
 });
 
 it("throws, renames, adds and trashes Collider's nodes, and the blend follows", async () => {

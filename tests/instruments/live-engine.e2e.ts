@@ -42,6 +42,12 @@ it("plays a session in place of generating, and leaves no helper when it stops o
   expect(await refusal("DELETE", `/api/models/${SMALL}`)).toBe(
     "Stop live inference before deleting a model.",
   );
+  for (const store of ["Library", "Model"]) {
+    expect(await app.mainWindow.evaluate(`electronAPI.reset${store}StorageLocation()`)).toEqual({
+      status: "failed",
+      message: expect.stringContaining("Stop the live instrument before changing"),
+    });
+  }
   const stopped = watchHelper(app);
   await app.api.delete(session);
   expect(stopped()).toEqual([]);

@@ -1,4 +1,5 @@
-import { expect, it } from "vitest";
+import { expect, it, onTestFinished } from "vitest";
+import { releaseModelMutation, reserveModelMutation } from "../../models/mutation-guard";
 import { systemInfo } from "../../models/testing/builders";
 import { resolveLiveModel } from "./live-models";
 import {
@@ -89,4 +90,12 @@ it("names the Macs that a model needs", () => {
   expect(() =>
     resolveLiveModel("magenta-realtime-2-base", "vorel", systemInfo({ chipFamily: null })),
   ).toThrow("Vorel Base requires an M2 Max");
+});
+
+it("plays no model whose files are being replaced", () => {
+  reserveModelMutation(SMALL, true);
+  onTestFinished(() => releaseModelMutation(SMALL, true));
+  expect(() => resolveLiveModel(SMALL, "jam", systemInfo())).toThrow(
+    "A model storage operation is in progress",
+  );
 });
