@@ -27,6 +27,9 @@ export const loadColliderModule = cachedModuleLoad(
 );
 export const loadVorelModule = cachedModuleLoad(() => import("../instruments/vorel/vorel-page"));
 export const loadAboutModule = cachedModuleLoad(() => import("../secondary/about-page"));
+export const loadDocumentationModule = cachedModuleLoad(
+  () => import("../secondary/documentation/documentation-page"),
+);
 export const loadFeedbackModule = cachedModuleLoad(
   () => import("../secondary/feedback/feedback-page"),
 );

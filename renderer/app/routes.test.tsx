@@ -34,6 +34,7 @@ it("keeps the gate shut while setup can't be asked, and opens it on Retry", asyn
 
 it.each([
   ["/about", "Local AI audio studio"],
+  ["/documentation", "Your first generation"],
   ["/licenses", "Tolmira notices"],
   ["/feedback", "Tell us what you think"],
   ["/instrument/harp", "There is no page here."],

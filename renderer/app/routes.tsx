@@ -24,6 +24,7 @@ import {
   loadAboutModule,
   loadAudiogramModule,
   loadColliderModule,
+  loadDocumentationModule,
   loadFeedbackModule,
   loadJamModule,
   loadLibraryModule,
@@ -76,7 +77,10 @@ const FRAMED_PAGES: RouteObject[] = [
 
 /** The pages that have a window to themselves, and none of the main window's providers. */
 const SECONDARY_PAGES: RouteObject[] = [
-  { path: "/documentation", Component: MissingPage },
+  {
+    path: "/documentation",
+    Component: lazyComponent(loadDocumentationModule, (m) => m.DocumentationPage),
+  },
   { path: "/about", Component: lazyComponent(loadAboutModule, (m) => m.AboutPage) },
   { path: "/licenses", Component: lazyComponent(loadLicensesModule, (m) => m.LicensesPage) },
   { path: "/feedback", Component: lazyComponent(loadFeedbackModule, (m) => m.FeedbackPage) },

@@ -112,7 +112,7 @@ async function photograph(scene: Scene, sheet: Page) {
   const looksByFinding = new Map<string, Set<string>>();
   const { app, cloud, end } = await setStage(scene);
   try {
-    await (await app.start()).mainWindow.setViewportSize(SIZES.wide);
+    await (await app.start()).mainWindow.setViewportSize(scene.size ?? SIZES.wide);
     await scene.show(app, cloud);
     const page = app.mainWindow;
     for (const look of looks) {

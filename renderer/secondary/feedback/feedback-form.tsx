@@ -138,7 +138,7 @@ export function FeedbackForm({ onSubmitted }: { onSubmitted: () => void }) {
         <p
           role={message ? "alert" : "status"}
           aria-live="polite"
-          className="mt-2 min-h-5 text-center text-destructive text-xs/5"
+          className="mt-2 min-h-5 text-center text-[color-mix(in_oklab,var(--destructive)_88%,var(--foreground))] text-xs/5"
         >
           {message}
         </p>

@@ -105,7 +105,10 @@ export function LicensesPage() {
       mainAriaLabel={shown.title}
       mainRef={main}
     >
-      <article id={ARTICLE_ID} className="documentation-article mx-auto max-w-3xl px-8 pb-8">
+      <article
+        id={ARTICLE_ID}
+        className="documentation-article mx-auto max-w-3xl px-8 pb-8 [&_a]:scroll-mt-32"
+      >
         {/* It stays in sight, or the first match would carry the field away under the typing. */}
         <div className="sticky top-0 -mx-2 bg-background px-2 pt-6 pb-2">
           <div className="flex flex-wrap items-center justify-between gap-3">

@@ -1,0 +1,112 @@
+import { Callout, Lead, Table } from "../blocks";
+
+export function DataTroubleshootingSection() {
+  return (
+    <>
+      <Lead>
+        Your library stays on your machine. A cloud provider receives only what a request to it
+        needs: the prompt and recipe, and any lyrics or audio input.
+      </Lead>
+
+      <h2>Local storage</h2>
+      <Table
+        columns={["Data", "Location"]}
+        rows={[
+          [
+            "Generated audio",
+            <>
+              <code>generations/samples/</code>, <code>generations/sound-fx/</code>,{" "}
+              <code>generations/tones/</code> and <code>generations/songs/</code> in the library’s
+              location
+            </>,
+          ],
+          ["Installed models", "A folder for each, in the models’ location"],
+          [
+            "Verified files that models share",
+            <>
+              <code>_blobs/sha256/</code> in the models’ location
+            </>,
+          ],
+          [
+            "Database and settings",
+            <>
+              <code>~/Library/Application Support/Tolmira</code>, or on Linux{" "}
+              <code>~/.config/Tolmira</code>
+            </>,
+          ],
+          [
+            "Diagnostic log",
+            <>
+              <code>~/Library/Application Support/Tolmira/logs/tolmira.log</code>, or on Linux{" "}
+              <code>~/.config/Tolmira/logs/tolmira.log</code>
+            </>,
+          ],
+        ]}
+      />
+      <p>
+        The two locations start as <code>~/Tolmira/Models</code> and <code>~/Tolmira/Library</code>.
+        If you choose another place, Tolmira makes <code>Tolmira/Models</code> or{" "}
+        <code>Tolmira/Library</code> inside it. Project covers are in{" "}
+        <code>~/Tolmira/Projects</code>. Back up the library, the covers and the database together.
+      </p>
+      <p>
+        The log masks your home folder’s path and whatever looks like a key or a token. It is never
+        sent anywhere.
+      </p>
+
+      <h2>A model will not install</h2>
+      <ul>
+        <li>Read the message in the model’s details.</li>
+        <li>
+          Check the free space under <em>Storage</em>, and that its drive is connected.
+        </li>
+        <li>
+          For a gated model, accept its terms, then use <em>Check token</em> in Settings.
+        </li>
+        <li>Download it again. Files that are already verified are kept.</li>
+      </ul>
+
+      <h2>A generation will not start</h2>
+      <ul>
+        <li>Check that a model for that kind is installed, or a cloud key saved.</li>
+        <li>Close an open instrument.</li>
+        <li>Free some disk space, connect the library’s drive, or wait until a move is done.</li>
+        <li>
+          Look under <em>Recent generations</em>: it may be waiting behind another, or offer{" "}
+          <em>Retry local inference</em>.
+        </li>
+      </ul>
+
+      <h2>A Lyria request failed or was interrupted</h2>
+      <p>
+        The variation’s details give the reason. A key that Google accepts still needs billing,
+        access to the model, and quota. If the prompt was blocked, reword it.
+      </p>
+      <p>
+        After an interruption Tolmira can’t know whether Google billed the request. Use{" "}
+        <em>Retry</em> only if you accept paying for another.
+      </p>
+
+      <h2>An instrument will not open</h2>
+      <ul>
+        <li>
+          Finish setup, and switch on <em>Instruments</em> in Settings.
+        </li>
+        <li>Install a Magenta RealTime 2 model.</li>
+        <li>Let generations finish, or stop them.</li>
+        <li>If another instrument can’t be closed, quit Tolmira and open it again.</li>
+      </ul>
+
+      <h2>An export failed</h2>
+      <p>
+        Check that the destination is connected, writable and has room, and that the library’s drive
+        is connected. A failed export leaves an existing file as it was.
+      </p>
+      <Callout>
+        <strong>Keep the diagnostic ID.</strong> An unexpected error has one in the log. Quote it
+        when you report the problem with <em>Send Feedback…</em> in the Help menu, which works in a
+        build that has the address of a feedback service.
+      </Callout>
+    </>
+  );
+}
