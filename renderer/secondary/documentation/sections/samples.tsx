@@ -42,7 +42,8 @@ export function SamplesSection() {
         bars long: {DEFAULT_SAMPLE_SECONDS} seconds at the default {DEFAULT_TEMPO_BPM} BPM.
       </p>
       <p>
-        Without a usable model the controls are greyed, and a note leads to <em>Models</em>.
+        Without a usable model the type and <em>Generate</em> are greyed, and a note leads to{" "}
+        <em>Models</em>.
       </p>
       <p>
         <em>Open full editor</em> takes your words and choices along. <em>Reuse prompt</em> in a
