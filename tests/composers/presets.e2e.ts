@@ -70,11 +70,11 @@ it("keeps a preset through changes, takes and a kill, until it is deleted", asyn
   // The preset follows its takes, and what they fill in is no change.
   await form.button("Generate sample").click();
   await form.button("Generate variation").click();
-  await form.page.getByRole("slider").nth(1).waitFor();
+  await form.page.getByLabel("Trim start for Variation 2").waitFor();
   expect(await form.unsavedMark.count()).toBe(0);
   await form.page.reload();
   await form.button("advanced").click();
-  await form.page.getByRole("slider").nth(1).waitFor();
+  await form.page.getByLabel("Trim start for Variation 2").waitFor();
   await expect.poll(() => form.picker.innerText()).toBe("Drums");
   expect(await form.page.getByRole("spinbutton", { name: "Seed" }).inputValue()).toMatch(/^\d+$/);
   expect(await form.unsavedMark.count()).toBe(0);
