@@ -11,7 +11,10 @@ import {
   developmentPaths,
   sampleSoundFxResetPaths,
 } from "../main/upkeep/development-reset/reset-paths";
-import { claimInstanceLock } from "../platform/desktop/chromium/single-instance";
+import {
+  claimInstanceLock,
+  INSTANCE_LOCK_FILE,
+} from "../platform/desktop/chromium/single-instance";
 import { errorMessage } from "../shared/errors";
 
 const SCOPES = ["full", "database", "sample-sfx"];
@@ -48,7 +51,10 @@ async function reset() {
   console.info(["This deletes for good:", ...doomed].join("\n  "));
   if (!values.yes && !(await isConfirmed())) throw new Error("Nothing was deleted.");
 
-  await resetDevelopmentState(scope, paths, targets);
+  await resetDevelopmentState(scope, paths, {
+    shownTargets: targets,
+    lockFile: INSTANCE_LOCK_FILE,
+  });
   console.info("Done.");
 }
 

@@ -7,8 +7,12 @@ import { REQUESTS } from "../main/generated-audio/testing/requests";
 import { developmentPaths } from "../main/upkeep/development-reset/reset-paths";
 import { claimInstanceLock } from "../platform/desktop/chromium/single-instance";
 import { EXECUTABLE, ROOT } from "../scripts/build/locations.mjs";
-import type { AcceptedVariation } from "../shared/kinds/generated-audio-views";
-import { finishedSample, makeSample } from "./rig/generations";
+import type {
+  AcceptedVariation,
+  GeneratedAudioProjectView,
+} from "../shared/kinds/generated-audio-views";
+import type { Application } from "./rig/application";
+import { finishedSample, makeSample, type RequestedSample } from "./rig/generations";
 import { install } from "./rig/launch";
 import { visit } from "./rig/pages";
 
@@ -52,7 +56,7 @@ it("resets samples and effects, but not beside the running application, and leav
     });
 
   await app.start();
-  await makeSample(app);
+  const sample = await makeSample(app);
   const { project, variationId } = await app.api.post<AcceptedVariation>(
     "/api/tones",
     REQUESTS.tone,
@@ -62,6 +66,7 @@ it("resets samples and effects, but not beside the running application, and leav
     projectPath,
     audioPath: `${projectPath}/variations/${variationId}/audio`,
   });
+  const collections = await collect(app, { sample, tone });
   await app.quit();
   mkdirSync(dirname(userData), { recursive: true });
   renameSync(app.userData, userData);
@@ -78,4 +83,29 @@ it("resets samples and effects, but not beside the running application, and leav
   expect(await app.api.get("/api/samples")).toEqual({ samples: [] });
   expect(existsSync(join(app.home, "Tolmira/Library/generations/samples"))).toBe(false);
   expect((await app.api.fetch(tone.audioPath)).status).toBe(200);
+  expect(await app.api.get(collections.projectPath)).toMatchObject({
+    project: { samples: [], tones: [{ id: project.id }] },
+  });
+  expect(await app.api.get(collections.playlistPath)).toMatchObject({
+    playlist: { tracks: [{ audio: { projectId: project.id } }] },
+  });
 });
+
+/** Puts the items into one Project and one playlist, and answers the API's paths of the two. */
+async function collect({ api }: Application, itemsByKind: Record<string, RequestedSample>) {
+  const name = "Night Ferry";
+  const { project } = await api.post<{ project: { id: string } }>("/api/projects", { name });
+  const { playlist } = await api.post<{ playlist: { id: string } }>("/api/playlists", { name });
+  const [projectPath, playlistPath] = [
+    `/api/projects/${project.id}`,
+    `/api/playlists/${playlist.id}`,
+  ];
+  const trackIds = [];
+  for (const [kind, { projectPath: itemPath }] of Object.entries(itemsByKind)) {
+    const { project: item } = await api.get<{ project: GeneratedAudioProjectView }>(itemPath);
+    await api.put(`${projectPath}/memberships/${kind}/${item.id}`);
+    trackIds.push(item.variations[0]?.generationJobId);
+  }
+  await api.put(`${playlistPath}/tracks`, { revision: 0, trackIds });
+  return { projectPath, playlistPath };
+}

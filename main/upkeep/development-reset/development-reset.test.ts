@@ -10,6 +10,8 @@ function usedHome() {
   const [paths, drive] = [developmentPaths(temporaryFolder(), "darwin"), temporaryFolder()];
   const files = {
     database: join(paths.database, "old"),
+    lock: join(paths.userData, "lock"),
+    log: join(paths.userData, "logs/main.log"),
     model: join(paths.tolmira, "Models/weights"),
     sample: join(drive, "Tolmira/Library/generations/samples/take.wav"),
     neighbour: join(drive, "Tolmira/notes.txt"),
@@ -35,11 +37,11 @@ function replaceByLink(folder: string) {
 }
 
 it.each([
-  ["full", ["neighbour"]],
-  ["database", ["model", "sample", "neighbour"]],
+  ["full", ["lock", "neighbour"]],
+  ["database", ["lock", "log", "model", "sample", "neighbour"]],
 ])("%s leaves %j, and a new database", async (scope, expected) => {
   const { paths, left } = usedHome();
-  await resetDevelopmentState(scope, paths);
+  await resetDevelopmentState(scope, paths, { lockFile: "lock" });
   expect([left(), existsSync(join(paths.database, "PG_VERSION"))]).toEqual([expected, true]);
 });
 
@@ -86,10 +88,10 @@ it.each<[string, string, (home: ReturnType<typeof usedHome>) => void]>([
   ["sample-sfx", "changed during reset", ({ settings }) => settings({})],
 ])("%s stops before its first deletion: %s", async (scope, refusal, tamper) => {
   const home = usedHome();
-  const shown = sampleSoundFxResetPaths(home.paths);
+  const shownTargets = sampleSoundFxResetPaths(home.paths);
   tamper(home);
-  await expect(resetDevelopmentState(scope, home.paths, shown)).rejects.toThrow(refusal);
-  expect(home.left()).toHaveLength(4);
+  await expect(resetDevelopmentState(scope, home.paths, { shownTargets })).rejects.toThrow(refusal);
+  expect(home.left()).toHaveLength(6);
 });
 
 it("knows only a Mac's folders, and no home at the root", () => {

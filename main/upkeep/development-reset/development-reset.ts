@@ -1,8 +1,10 @@
-import { mkdirSync, rmSync } from "node:fs";
+import { mkdirSync, readdirSync, rmSync } from "node:fs";
+import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import { openDurableDatabase } from "../../db/durable/open-durable-database";
 import type { Engine } from "../../db/engine";
 import { runMigrations } from "../../db/migrations";
+import { unlessAbsent } from "../../frame/storage-errors";
 import {
   assertExpectedPaths,
   assertNoPendingStorageRelocation,
@@ -25,20 +27,29 @@ const SCOPED_RESET_TABLES = [
   "sound_fx_tags",
 ];
 
+interface ResetOptions {
+  /** Those that the developer has agreed to. */
+  shownTargets?: SampleSoundFxResetTargets;
+  /** The name of the file in the data folder by which the caller keeps the application out. It stays. */
+  lockFile?: string;
+}
+
 /**
  * Wipes a developer's data while the application is closed: "full" all of it, "sample-sfx" those two
- * kinds, any other scope the database. `shownTargets` are those that the developer has agreed to.
+ * kinds, any other scope the database.
  */
 export async function resetDevelopmentState(
   scope: string,
   paths: DevelopmentPaths,
-  shownTargets?: SampleSoundFxResetTargets,
+  { shownTargets, lockFile }: ResetOptions = {},
 ) {
   assertExpectedPaths(paths);
   if (scope === "sample-sfx")
     return resetSampleSoundFx(paths, shownTargets ?? sampleSoundFxResetPaths(paths));
-  for (const folder of scope === "full" ? fullResetFolders(paths) : [paths.database])
-    remove(folder);
+  for (const folder of scope === "full" ? fullResetFolders(paths) : [paths.database]) {
+    if (folder === paths.userData) emptyFolder(folder, lockFile);
+    else remove(folder);
+  }
   await withDatabase(paths, runMigrations);
 }
 
@@ -86,6 +97,12 @@ async function withDatabase(paths: DevelopmentPaths, work: (database: Engine) =>
   mkdirSync(paths.userData, { recursive: true, mode: 0o700 });
   const database = await openDurableDatabase(paths.database);
   await work(database).finally(() => database.close());
+}
+
+function emptyFolder(folder: string, keptName: string | undefined) {
+  for (const name of unlessAbsent(() => readdirSync(folder)) ?? []) {
+    if (name !== keptName) remove(join(folder, name));
+  }
 }
 
 function remove(folder: string) {

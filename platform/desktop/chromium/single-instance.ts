@@ -6,6 +6,9 @@ import { join } from "node:path";
 
 export type InstanceLock = { owned: true } | { owned: false; ownerWasTold: Promise<void> };
 
+/** In the data folder, on macOS. Whoever removes it gives the claim up. */
+export const INSTANCE_LOCK_FILE = "instance.lock";
+
 /** macOS takes a `flock` as part of `open`. Node has no name for the flag. */
 const O_EXLOCK = 0x20;
 
@@ -21,7 +24,7 @@ export function claimInstanceLock(folder: string, onSecondLaunch: () => void): I
   const address = isLinux ? `\0${name}` : join(tmpdir(), `${name}.sock`);
 
   if (!isLinux) {
-    if (!lockFile(join(folder, "instance.lock"))) return tellOwner(address);
+    if (!lockFile(join(folder, INSTANCE_LOCK_FILE))) return tellOwner(address);
     rmSync(address, { force: true });
   }
   const server = createServer((socket) => {
