@@ -3,12 +3,15 @@
 import { Console } from "node:console";
 import { app } from "#desktop";
 import { errorMessage } from "../shared/errors";
+import type { AutomatedRun } from "./automated-run";
 import { loadEngineCode } from "./db/engine-code";
 import {
   configureApplicationIdentity,
   configureConnectorIdentity,
 } from "./frame/application-identity";
 import { desktopExecutableForMcp, mcpExecutableForDesktop } from "./mcp/executables";
+
+const TEST_SWITCH = /^--(release-smoke-input|editor-spike-input|onboarding-test-root)$/;
 
 const executable = app.getPath("exe");
 const desktopExecutable = desktopExecutableForMcp(executable);
@@ -24,11 +27,22 @@ if (desktopExecutable) {
 
 async function runApplication() {
   configureApplicationIdentity();
-  if (!app.requestSingleInstanceLock()) return app.quit();
+  let automatedRun: AutomatedRun | undefined;
+  // Before the lock, which belongs to the data folder that these switches move.
+  if (process.argv.some((argument) => TEST_SWITCH.test(argument))) {
+    try {
+      automatedRun = (await import("./automated-run")).applyTestSwitches(process.argv);
+    } catch (error) {
+      return refuse(errorMessage(error));
+    }
+  }
+  if (!app.requestSingleInstanceLock()) {
+    return automatedRun ? automatedRun.fail("Another Tolmira instance is running") : app.quit();
+  }
   // The shell and the database's engine get ready while the host's modules load.
   void app.whenReady();
   void loadEngineCode();
-  await import("./index");
+  (await import("./index")).launch(automatedRun);
 }
 
 async function runConnector(desktopExecutable: string) {

@@ -1,7 +1,9 @@
 // The desktop application: what happens when it is launched, in order.
 import { resolve } from "node:path";
 import { app, session } from "#desktop";
+import { EDITOR_SPIKE_PATH } from "../shared/editor-spike";
 import { errorMessage } from "../shared/errors";
+import type { AutomatedRun } from "./automated-run";
 import { reconcileTolmiraProjectStorage } from "./collections/projects/storage-repair";
 import { initDatabase } from "./db/database";
 import {
@@ -28,7 +30,7 @@ import { initializeAppTheme } from "./services/app-theme";
 import { initializeNotificationSettings } from "./services/notifications";
 import { createAppUpdater } from "./services/updates/app-updater";
 import { captureUsage, initializeUsageAnalytics } from "./services/usage-analytics";
-import { abandonStartup } from "./startup-failure";
+import { abandonStartup, type LaunchManner } from "./startup-failure";
 import { startupLifecycle } from "./startup-lifecycle";
 import { initSettings } from "./storage/settings";
 import { reconcileLibraryStorageRelocation } from "./upkeep/library-location";
@@ -44,12 +46,10 @@ import {
 
 const version = app.getVersion();
 const packaged = app.isPackaged;
-/** False when an MCP helper launched the application, and nobody may be at the screen. */
-const interactive = !process.argv.includes("--mcp-launch");
+const launchedByMcp = process.argv.includes("--mcp-launch");
 
-launch();
-
-function launch() {
+export function launch(automatedRun?: AutomatedRun) {
+  const manner = { automatedRun, interactive: !automatedRun && !launchedByMcp };
   app.on("second-instance", () => reopen("Recreating the main window after relaunch"));
   interceptQuitRequests();
   if (!packaged) installDevelopmentTerminationHandlers(process, requestSafeQuit);
@@ -57,7 +57,7 @@ function launch() {
   void app.whenReady().then(() => {
     if (startupLifecycle.isShutdownRequested) return;
     void startupLifecycle.start(() =>
-      runApplicationStartup().catch((error) => abandonStartup(error, { interactive })),
+      runApplicationStartup(manner).catch((error) => abandonStartup(error, manner)),
     );
     if (!packaged && process.platform === "darwin") {
       applyDevelopmentDockIcon(app.dock, resolve("resources/icons/tolmira-development.png"));
@@ -66,13 +66,13 @@ function launch() {
 }
 
 /** A quit that is requested meanwhile ends the sequence at its next checkpoint. */
-async function runApplicationStartup() {
+async function runApplicationStartup({ automatedRun, interactive }: LaunchManner) {
   startupLifecycle.checkpoint();
   denyPagePermissions();
   initializeFileLogging(app.getPath("userData"));
   running.runtimeDiagnostics = startRuntimeDiagnostics();
   running.appUpdater = createAppUpdater({
-    automated: false,
+    automated: automatedRun !== undefined,
     requestRestart: requestQuitApproval,
     beginRestart: () => requestSafeQuit("update"),
   });
@@ -104,15 +104,25 @@ async function runApplicationStartup() {
   running.inferenceInitialized = true;
   startupLifecycle.checkpoint();
 
-  const rendererOrigin = !packaged && interactive ? developmentRendererUrl() : undefined;
+  const rendererOrigin = !packaged && !launchedByMcp ? developmentRendererUrl() : undefined;
   running.mcpRuntime = createMcpRuntime(openMcpProject);
   const routers = apiRouters(running.appUpdater, running.mcpRuntime);
-  running.localServer = await createServer({ routers, rendererOrigin });
+  const selfTest = await automatedRun?.loadSelfTest();
+  running.localServer = await createServer({
+    routers: { ...routers, ...selfTest?.routers },
+    rendererOrigin,
+    servesEditorSpike: selfTest?.pagePath === EDITOR_SPIKE_PATH,
+  });
   startupLifecycle.checkpoint();
 
-  applicationState.applicationRendererUrl = rendererOrigin ?? running.localServer.origin;
+  const pagesOrigin = rendererOrigin ?? running.localServer.origin;
+  applicationState.applicationRendererUrl = pagesOrigin + (selfTest?.pagePath ?? "");
   registerIpcHandlers(running.localServer.origin);
-  void startSidecarInBackground();
+  if (!selfTest) void startSidecarInBackground();
+  else if (selfTest.needsSidecar) {
+    await startSidecar();
+    startupLifecycle.checkpoint();
+  }
   await startupLifecycle.unlessShutdownIsRequested(
     createWindow(applicationState.applicationRendererUrl),
   );
@@ -120,6 +130,9 @@ async function runApplicationStartup() {
 
   await running.mcpRuntime.initialize();
   startupLifecycle.checkpoint();
+  if (automatedRun && selfTest) {
+    return (await import("./automated-run-end")).finishAutomatedRun(automatedRun, selfTest);
+  }
   running.appUpdater.start();
   app.on("activate", () => {
     if (!liveMainWindow()) reopen("Recreating the main window");

@@ -1,5 +1,6 @@
 import { app, dialog } from "#desktop";
 import { errorMessage, isFailedQuery } from "../shared/errors";
+import type { AutomatedRun } from "./automated-run";
 import { databaseFolder } from "./db/database";
 import { installDevelopmentTerminationHandlers } from "./development";
 import { reportDiagnosticError } from "./frame/diagnostics";
@@ -7,13 +8,21 @@ import { hasErrorCode } from "./frame/storage-errors";
 import { shutdownUntilSafe } from "./shutdown";
 import { StartupCancelledError, startupLifecycle } from "./startup-lifecycle";
 
+export interface LaunchManner {
+  /** False when a harness or an MCP helper launched the application: nobody may be at the screen. */
+  interactive: boolean;
+  automatedRun?: AutomatedRun;
+}
+
 /** Stops what was started, tells the user why, and ends the process with status 1. */
-export async function abandonStartup(error: unknown, { interactive }: { interactive: boolean }) {
+export async function abandonStartup(error: unknown, { interactive, automatedRun }: LaunchManner) {
   const userIsQuitting = startupLifecycle.isShutdownRequested;
-  if (userIsQuitting && error instanceof StartupCancelledError) return;
+  // A self-test that was called off has proved nothing, and must not end with status 0.
+  if (userIsQuitting && error instanceof StartupCancelledError && !automatedRun) return;
 
   console.error("Tolmira startup failed", error);
   await shutdownUntilSafe("Tolmira startup cleanup failed");
+  if (automatedRun) return automatedRun.fail(error);
   if (interactive && !userIsQuitting) {
     // The safe quit would wait for this very start-up, and so for the box.
     app.on("before-quit", () => app.exit(1));

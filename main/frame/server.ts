@@ -2,6 +2,7 @@ import { once } from "node:events";
 import type { AddressInfo } from "node:net";
 import express, { type ErrorRequestHandler, type RequestHandler, type Router } from "express";
 import { API_AUTH_HEADER } from "../../shared/api";
+import { EDITOR_SPIKE_PATH } from "../../shared/editor-spike";
 import { quiesceApiActivity, resetApiActivity } from "./api-activity";
 import { pagesDirectory } from "./application-paths";
 import { requireServerAuth } from "./auth";
@@ -20,6 +21,8 @@ export interface LocalApiServerOptions {
   /** The development page server. Without one, this server serves the built pages itself. */
   rendererOrigin?: string;
   pagesFolder?: string;
+  /** Only the editor's self-test may open its page. */
+  servesEditorSpike?: boolean;
   /** How long a client may hold up the end before it is cut off. */
   patienceMs?: number;
 }
@@ -51,6 +54,7 @@ export async function createServer({
   routers,
   rendererOrigin,
   pagesFolder = pagesDirectory(),
+  servesEditorSpike = false,
   patienceMs = 5000,
 }: LocalApiServerOptions): Promise<LocalApiServer> {
   resetApiActivity();
@@ -71,6 +75,11 @@ export async function createServer({
   app.get("/api/health", (_request, response) => response.json({ ok: true }));
   for (const [mountPath, router] of Object.entries(routers)) app.use(mountPath, router);
   app.use("/api", answerRouteNotFound);
+  if (servesPages && !servesEditorSpike) {
+    app.get(EDITOR_SPIKE_PATH, (_request, response) => {
+      response.status(404).type("text").send("Not found");
+    });
+  }
   if (servesPages) app.use(servePages(pagesFolder));
   app.use(answerUnexpectedError);
 
@@ -117,10 +126,6 @@ function servePages(folder: string): Router {
     express
       .Router()
       .use(express.static(folder))
-      // The editor's self-test page is never opened in a normal run.
-      .get("/__editor-spike", (_request, response) => {
-        response.status(404).type("text").send("Not found");
-      })
       // Every other address is a route of the one page, and must survive a reload.
       .get(/.*/, (_request, response) => response.sendFile("index.html", { root: folder }))
       .use(answerUnmetCondition)

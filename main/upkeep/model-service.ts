@@ -78,8 +78,14 @@ export class ModelService {
     return this.#toView(model, this.#readSystem());
   }
 
-  /** A first install runs beside generation. A reinstall replaces files that may be in use. */
-  async beginModelDownload(modelId: ModelId): Promise<ModelDownloadProgress> {
+  /**
+   * A first install runs beside generation. A reinstall replaces files that may be in use.
+   * A caller that has its own token, or wants none, replaces `readToken`.
+   */
+  async beginModelDownload(
+    modelId: ModelId,
+    readToken = () => this.#account.accessToken(),
+  ): Promise<ModelDownloadProgress> {
     const model = requireCatalogModel(modelId);
     const [obstacle] = evaluateCompatibility(model, this.#readSystem()).reasons;
     if (obstacle) {
@@ -93,7 +99,7 @@ export class ModelService {
         await this.#assertNoJobs("reinstalling");
         await this.#users.stopSidecar();
       }
-      const accessToken = this.#account.accessToken();
+      const accessToken = readToken();
       return await this.#installer.startDownload(modelId, { accessToken, onFinished: release });
     } catch (error) {
       release();

@@ -38,6 +38,8 @@ export type App = Emitter<{
 }> & {
   readonly isPackaged: boolean;
   readonly dock: { setIcon(path: string): void } | undefined;
+  /** Of the processes that the shell starts for its pages. */
+  readonly commandLine: { appendSwitch(name: string, value: string): void };
   getName(): string;
   setName(name: string): void;
   getVersion(): string;
@@ -147,9 +149,26 @@ export type WebContents = Emitter<{
   isCrashed(): boolean;
   isCurrentlyAudible?(): boolean;
   send(channel: string, ...args: unknown[]): void;
-  executeJavaScript(code: string): Promise<unknown>;
+  executeJavaScript(code: string, userGesture?: boolean): Promise<unknown>;
+  /** The page receives it as a trusted event, like one from a real mouse or keyboard. */
+  sendInputEvent(event: MouseInputEvent | KeyboardInputEvent): void;
   setWindowOpenHandler(handler: (details: { url: string }) => { action: "deny" }): void;
 };
+
+export interface MouseInputEvent {
+  type: "mouseMove" | "mouseDown" | "mouseUp";
+  x: number;
+  y: number;
+  button?: "left";
+  clickCount?: number;
+  modifiers?: "leftbuttondown"[];
+}
+
+export interface KeyboardInputEvent {
+  type: "keyDown" | "keyUp";
+  keyCode: "Space" | "Enter" | "Escape" | "Left" | "Right";
+  modifiers?: "shift"[];
+}
 
 export interface WebFrameMain {
   readonly url: string;

@@ -36,6 +36,9 @@ export const loadFeedbackModule = cachedModuleLoad(
 export const loadLicensesModule = cachedModuleLoad(
   () => import("../secondary/licenses/licenses-page"),
 );
+export const loadEditorSpikeModule = cachedModuleLoad(
+  () => import("../editor/self-test/editor-spike-page"),
+);
 export const loadRecentGenerationsModule = cachedModuleLoad(
   () => import("./titlebar-panels/recent-generations-panel"),
 );

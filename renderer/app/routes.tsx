@@ -1,4 +1,5 @@
 import { Outlet, type RouteObject } from "react-router";
+import { EDITOR_SPIKE_PATH } from "../../shared/editor-spike";
 import {
   AUDIOGRAM_ROUTE_PATTERN,
   generatedAudioCreatePath,
@@ -25,6 +26,7 @@ import {
   loadAudiogramModule,
   loadColliderModule,
   loadDocumentationModule,
+  loadEditorSpikeModule,
   loadFeedbackModule,
   loadJamModule,
   loadLibraryModule,
@@ -80,6 +82,10 @@ const SECONDARY_PAGES: RouteObject[] = [
   {
     path: "/documentation",
     Component: lazyComponent(loadDocumentationModule, (m) => m.DocumentationPage),
+  },
+  {
+    path: EDITOR_SPIKE_PATH,
+    Component: lazyComponent(loadEditorSpikeModule, (m) => m.EditorSpikePage),
   },
   { path: "/about", Component: lazyComponent(loadAboutModule, (m) => m.AboutPage) },
   { path: "/licenses", Component: lazyComponent(loadLicensesModule, (m) => m.LicensesPage) },

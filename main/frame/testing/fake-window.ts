@@ -24,6 +24,7 @@ export function fakeWindow(path = "/") {
     isCrashed: vi.fn(() => false),
     send: vi.fn<BrowserWindow["webContents"]["send"]>(),
     executeJavaScript: vi.fn(),
+    sendInputEvent: vi.fn(),
     setWindowOpenHandler: vi.fn<BrowserWindow["webContents"]["setWindowOpenHandler"]>(),
   });
   const window = Object.assign(new EventEmitter(), {

@@ -7,11 +7,15 @@ import { emitCancellable } from "./events";
 import { getPath, installation, setPath } from "./locations";
 import { menuEvents } from "./menu";
 import { claimInstanceLock, type InstanceLock } from "./single-instance";
+import { appendedSwitches } from "./switches";
 import { windowList } from "./window-list";
 
 class ChromiumApplication extends EventEmitter implements App {
   readonly isPackaged = installation.isPackaged;
   readonly dock = undefined;
+  readonly commandLine = {
+    appendSwitch: (name: string, value: string) => void appendedSwitches.push(`--${name}=${value}`),
+  };
   readonly getPath = getPath;
   readonly setPath = setPath;
   #lock: InstanceLock | undefined;

@@ -9,7 +9,7 @@ import { DevToolsConnection } from "./devtools-connection";
 import { findBrowser, NO_BROWSER } from "./find-browser.mjs";
 import { installation } from "./locations";
 import { forbidRemembering } from "./profile";
-import { switches } from "./switches";
+import { appendedSwitches, switches } from "./switches";
 
 const CLOSE_GRACE_MS = 3000;
 
@@ -63,6 +63,7 @@ export class BrowserProcess {
     const { headless, remoteDebuggingPort: port } = switches;
     const ownFlags = [
       "--remote-debugging-pipe",
+      ...appendedSwitches,
       ...(port === undefined ? [] : [`--remote-debugging-port=${port}`]),
       ...(headless ? ["--headless", "--disable-gpu", "--screen-info={1920x1200}"] : []),
     ];

@@ -5,6 +5,9 @@ export const switches = {
   headless: process.argv.includes("--headless") || !hasDisplay(),
 };
 
+/** What the host adds to the browser's command line, before the browser starts. */
+export const appendedSwitches: string[] = [];
+
 /** Without a display or a debugging client, nobody could ever answer a dialog. */
 export const isUnattended = switches.headless && switches.remoteDebuggingPort === undefined;
 

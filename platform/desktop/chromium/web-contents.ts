@@ -1,7 +1,8 @@
 import { EventEmitter } from "node:events";
 import { readFile } from "node:fs/promises";
-import type { WebContents } from "../shell";
+import type { KeyboardInputEvent, MouseInputEvent, WebContents } from "../shell";
 import { emitCancellable } from "./events";
+import { dispatchInputEvent } from "./input-events";
 import { ipc } from "./ipc";
 import type { HostMessage, PageMessage } from "./page/messages";
 import { BINDING_NAME, deliveryScript, pageScript } from "./page/page-script";
@@ -23,6 +24,8 @@ export class ChromiumWebContents extends EventEmitter implements WebContents {
   #onWindowOpen: ((details: { url: string }) => unknown) | undefined;
   /** The last address at which the page was where the host had sent it. */
   #ownUrl = "";
+  /** Settles once the page has handled all input that was sent so far. */
+  #input: Promise<unknown> = Promise.resolve();
   #overdueMessages = 0;
   #isCrashed = false;
   #isDestroyed = false;
@@ -49,8 +52,17 @@ export class ChromiumWebContents extends EventEmitter implements WebContents {
     this.deliver({ kind: "event", channel, args });
   }
 
-  async executeJavaScript(code: string) {
-    return (await this.surface).evaluate(code);
+  async executeJavaScript(code: string, userGesture = false) {
+    // Input takes a longer way through the browser than a script, which would overtake it.
+    await this.#input;
+    return (await this.surface).evaluate(code, { userGesture });
+  }
+
+  sendInputEvent(event: MouseInputEvent | KeyboardInputEvent) {
+    this.#input = this.#input
+      .then(async () => dispatchInputEvent((await this.surface).page, event))
+      // The page has gone, which the sender hears from whatever it asks next.
+      .catch(() => {});
   }
 
   async loadURL(url: string) {

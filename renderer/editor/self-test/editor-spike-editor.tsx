@@ -1,0 +1,140 @@
+import { type CSSProperties, type RefObject, useEffect, useMemo, useRef, useState } from "react";
+import { EDITOR_SPIKE_TIMELINE_SAMPLES_PER_PIXEL } from "../../../shared/editor-spike";
+import type { TimelineTrack } from "../../playback/timeline-engine";
+import { useAppThemeId, useIsDarkTheme } from "../../theme/theme-context";
+import { Button } from "../../ui/button";
+import { clipOf, clipTimes } from "../timeline/timeline";
+import {
+  TimelineProvider,
+  useTimeline,
+  useTimelineState,
+  useTimelineTracks,
+} from "../timeline/timeline-provider";
+import { TimelineView } from "../timeline/timeline-view";
+import { generatedAudioWaveformTheme } from "../timeline/waveform-theme";
+import { GeneratedAudioEditorPlaybackProvider } from "../trim/playback-provider";
+import { GeneratedAudioEditorTransport } from "../trim/transport";
+import { GeneratedAudioTrimLayer } from "../trim/trim-layer";
+import { editorSpikeTrack, FIXTURE_NAME, type Fixture } from "./fixture";
+import type { EditorSpikeSession } from "./session";
+
+const WAVE_HEIGHT = 128;
+
+const CONTROLS = [
+  { action: "reload", label: "Remount saved trim" },
+  { action: "switch", label: "Switch variation" },
+  { action: "dispose", label: "Dispose editor" },
+] as const;
+
+interface SessionProps {
+  session: EditorSpikeSession;
+}
+
+/** The pieces of the real trim editor. It starts from the trim that is persisted when it mounts. */
+export function EditorSpikeEditor({ session, fixture }: SessionProps & { fixture: Fixture }) {
+  const [firstTracks] = useState(() => [
+    editorSpikeTrack(fixture, session.getState().persistedTrim),
+  ]);
+  const [tracks, setTracks] = useState<readonly TimelineTrack[]>(firstTracks);
+  const gestureFlagRef = useRef(false);
+  const container = useRef<HTMLDivElement>(null);
+  const [themeId, dark] = [useAppThemeId(), useIsDarkTheme()];
+  const theme = useMemo(
+    () => generatedAudioWaveformTheme(dark, "sample", themeId),
+    [dark, themeId],
+  );
+  useEffect(() => session.editorMounted(firstTracks), [session, firstTracks]);
+
+  function show(changed: readonly TimelineTrack[], dragging: boolean) {
+    setTracks(changed);
+    session.tracksChanged(changed, { dragging });
+  }
+
+  return (
+    <TimelineProvider
+      tracks={tracks}
+      sampleRate={fixture.audioBuffer.sampleRate}
+      samplesPerPixel={EDITOR_SPIKE_TIMELINE_SAMPLES_PER_PIXEL}
+      onTracksChange={(changed) => show(changed, gestureFlagRef.current)}
+      onReady={() => session.update({ ready: true })}
+      onError={session.fail}
+    >
+      <GeneratedAudioEditorPlaybackProvider>
+        <EditorSpikeControls session={session} />
+        <GeneratedAudioTrimLayer
+          gestureFlagRef={gestureFlagRef}
+          onTracksCommit={(changed) => show(changed, false)}
+          trimLabel={FIXTURE_NAME}
+        >
+          <EditorSpikeHandleReadiness session={session} container={container} />
+          <div
+            ref={container}
+            data-tolmira-trim-editor
+            style={{ "--tolmira-waveform-accent": theme.playheadColor } as CSSProperties}
+            className="overflow-clip rounded-md border"
+          >
+            <TimelineView waveHeight={WAVE_HEIGHT} theme={theme} />
+          </div>
+        </GeneratedAudioTrimLayer>
+      </GeneratedAudioEditorPlaybackProvider>
+    </TimelineProvider>
+  );
+}
+
+function EditorSpikeControls({ session }: SessionProps) {
+  const timeline = useTimeline();
+  const { isReady, isPlaying } = useTimelineState();
+  const clip = clipOf(useTimelineTracks().tracks);
+  useEffect(() => session.update({ playbackStarted: isPlaying }), [session, isPlaying]);
+
+  return (
+    // The timeline has no time scale.
+    <div data-editor-spike-controls data-time-scale-height={0} className="grid gap-3">
+      <GeneratedAudioEditorTransport projectKind="sample" {...(clip && clipTimes(clip))} />
+      <div className="flex gap-2">
+        {CONTROLS.map(({ action, label }) => (
+          <Button
+            key={action}
+            data-editor-spike-action={action}
+            variant="outline"
+            disabled={!isReady}
+            onClick={() => {
+              timeline.pause();
+              void session[action]();
+            }}
+          >
+            {label}
+          </Button>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** Reports once that both handles could take the pointer, on two frames in a row. */
+function EditorSpikeHandleReadiness({
+  session,
+  container,
+}: SessionProps & { container: RefObject<HTMLElement | null> }) {
+  const { isReady } = useTimelineState();
+  useEffect(() => {
+    if (!isReady) return;
+    let usableFrames = 0;
+    let frame = requestAnimationFrame(function look() {
+      const usable = ["left", "right"].every((edge) =>
+        takesPointer(container.current?.querySelector(`[data-boundary-edge="${edge}"]`)),
+      );
+      usableFrames = usable ? usableFrames + 1 : 0;
+      if (usableFrames < 2) frame = requestAnimationFrame(look);
+      else session.update({ interactionReady: true });
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [isReady, session, container]);
+  return null;
+}
+
+function takesPointer(handle: Element | null | undefined) {
+  if (!handle?.isConnected) return false;
+  const { width, height } = handle.getBoundingClientRect();
+  return width > 0 && height > 0 && getComputedStyle(handle).pointerEvents !== "none";
+}

@@ -1,0 +1,142 @@
+import {
+  EDITOR_SPIKE_SOURCE_FRAME_COUNT,
+  type EditorSpikeReport,
+} from "../../../shared/editor-spike";
+import { errorMessage } from "../../../shared/errors";
+import { closeEditorAudioContext, editorAudioContext } from "../../playback/editor-audio-context";
+import type { TimelineTrack } from "../../playback/timeline-engine";
+import { clipOf } from "../timeline/timeline";
+import { decodeFixture, type Fixture, fetchFixture } from "./fixture";
+
+const FULL_TRIM = { startFrame: 0, endFrame: EDITOR_SPIKE_SOURCE_FRAME_COUNT };
+const BETWEEN_EDITORS = { ready: false, interactionReady: false, playbackStarted: false };
+
+const AT_FIRST = {
+  fixture: null as Fixture | null,
+  /** Stands for what the host would store. It never leaves the page. */
+  persistedTrim: FULL_TRIM,
+  reloadCount: 1,
+
+  ...BETWEEN_EDITORS,
+  loading: false,
+  disposed: false,
+  audioContextState: "none" as EditorSpikeReport["audioContextState"],
+  activeEditorMounts: 0,
+  editorMounts: 0,
+  variationNumber: 1,
+  originalDurationSamples: 0,
+  trimmedStartSamples: 0,
+  trimmedDurationSamples: 0,
+  timelineStartSamples: 0,
+  trimCommitRevision: 0,
+  error: "",
+};
+
+export type EditorSpikeState = typeof AT_FIRST;
+
+/** What the self-test page knows and does. A failure is never thrown: it becomes the `error`. */
+export class EditorSpikeSession {
+  readonly #listeners = new Set<() => void>();
+  #state = AT_FIRST;
+
+  readonly getState = () => this.#state;
+
+  readonly subscribe = (listener: () => void) => {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  };
+
+  update(patch: Partial<EditorSpikeState>) {
+    this.#state = { ...this.#state, ...patch };
+    for (const listener of this.#listeners) listener();
+  }
+
+  readonly fail = (error: unknown) => this.update({ error: errorMessage(error) });
+
+  async load() {
+    if (this.#state.loading || this.#state.fixture) return;
+    this.update({ loading: true, disposed: false, error: "" });
+    try {
+      const context = editorAudioContext();
+      await context.resume();
+      if (context.state !== "running") {
+        throw new Error(`AudioContext did not start after the user gesture: ${context.state}`);
+      }
+      this.update({ audioContextState: "running" });
+      this.update(untrimmed(await fetchFixture()));
+    } catch (error) {
+      await closeEditorAudioContext().catch(this.fail);
+      this.update({ audioContextState: "closed", error: errorMessage(error) });
+    }
+    this.update({ loading: false });
+  }
+
+  reload() {
+    this.update({ ...BETWEEN_EDITORS, reloadCount: this.#state.reloadCount + 1 });
+  }
+
+  async switch() {
+    const { fixture, loading, variationNumber } = this.#state;
+    if (!fixture || loading) return;
+    this.update({ ...BETWEEN_EDITORS, loading: true, error: "" });
+    try {
+      const next = { ...fixture, ...(await decodeFixture(fixture.bytes)) };
+      const wasDisposed = this.#state.fixture === null;
+      if (!wasDisposed) this.update({ ...untrimmed(next), variationNumber: variationNumber + 1 });
+    } catch (error) {
+      this.fail(error);
+    }
+    this.update({ loading: false });
+  }
+
+  /** The audio context is closed once the editor has gone. */
+  dispose() {
+    this.update({ ...BETWEEN_EDITORS, fixture: null, audioContextState: "closing" });
+  }
+
+  /** Answers the function that the editor calls when it goes. */
+  editorMounted(tracks: readonly TimelineTrack[]) {
+    const { editorMounts, activeEditorMounts } = this.#state;
+    this.update({
+      interactionReady: false,
+      editorMounts: editorMounts + 1,
+      activeEditorMounts: activeEditorMounts + 1,
+    });
+    this.tracksChanged(tracks, { dragging: false });
+    return () => {
+      this.update({ activeEditorMounts: this.#state.activeEditorMounts - 1 });
+      if (this.#state.audioContextState !== "closing") return;
+      closeEditorAudioContext().then(
+        () => this.update({ audioContextState: "closed", disposed: true }),
+        this.fail,
+      );
+    };
+  }
+
+  /** The preview of a gesture moves the clip, and leaves the persisted trim alone. */
+  tracksChanged(tracks: readonly TimelineTrack[], { dragging }: { dragging: boolean }) {
+    const { fixture, trimCommitRevision } = this.#state;
+    const clip = clipOf(tracks);
+    if (!clip || !fixture) return;
+    this.update({
+      trimmedStartSamples: clip.offsetSamples,
+      trimmedDurationSamples: clip.durationSamples,
+      timelineStartSamples: clip.startSample,
+      ...(!dragging && {
+        persistedTrim: fixture.geometry.sourceTrimFromDecodedClip(clip),
+        trimCommitRevision: trimCommitRevision + 1,
+      }),
+    });
+  }
+}
+
+function untrimmed(fixture: Fixture) {
+  return {
+    fixture,
+    persistedTrim: FULL_TRIM,
+    originalDurationSamples: fixture.audioBuffer.length,
+    trimmedDurationSamples: fixture.audioBuffer.length,
+    trimmedStartSamples: 0,
+    timelineStartSamples: 0,
+  };
+}
