@@ -71,7 +71,7 @@ it("makes a song from a file, and keeps the file's sound until the song is reall
     await app.pickPath(join(app.home, name));
   }
   const samples = Int16Array.from(
-    { length: 4.5 * 48_000 },
+    { length: 16.5 * 48_000 },
     (_, frame) => 16_000 * Math.sin(frame / 20),
   );
   await chooseFile("hum.wav", waveBytes(samples, { sampleRateHz: 48_000, channelCount: 1 }));
@@ -95,8 +95,11 @@ it("makes a song from a file, and keeps the file's sound until the song is reall
   const [inputName = ""] = readdirSync(inputs);
   const wave = readFileSync(join(inputs, inputName));
   const stored = new Int16Array(new Uint8Array(wave.subarray(44)).buffer);
-  expect(stored.length).toBe(198_450);
-  expect(Math.max(...stored.subarray(1000, 2000))).toBeCloseTo(16_000, -3);
+  expect(stored.length).toBe(16.5 * 44_100);
+  // Still the same hum, also where two decoded pieces meet.
+  const strays = (value: number, frame: number) =>
+    frame > 100 && Math.abs(value - 16_000 * Math.sin((frame * 48_000) / 44_100 / 20)) > 100;
+  expect(stored.subarray(0, -100).findIndex(strays)).toBe(-1);
 
   await button(page, "Generate song").click();
   const song = await finishedSong(app);
