@@ -62,8 +62,6 @@ export interface GeneratedAudioKind<T extends KindTypes = KindTypes> {
 
   /** What else changes in a project when the user names it. */
   renameColumns?: Partial<typeof songProjects.$inferInsert>;
-  /** The files beside a job's WAV and peaks that go when the WAV goes. */
-  sideFiles?(audioPath: string, modelId: string): string[];
   /** Looks at the variations that are about to go. What it answers runs once their rows are gone. */
   planOrphanRemoval?(
     tx: Database,

@@ -3,10 +3,6 @@ import {
   LYRIA_CLIP_MODEL_ID,
   type LyriaGenerationSettings,
 } from "../../shared/lyria";
-import {
-  lyriaReceivedPaths,
-  partialPathForAudio,
-} from "../inference/artifacts/generated-artifacts";
 
 // What is different about a take of a Lyria model, for every kind that can have one.
 
@@ -50,9 +46,4 @@ export function lyriaPromptAndLength(row: TakeRow) {
     prompt: row.compiledPrompt,
     seconds: frames && rateHz ? frames / rateHz : row.durationSeconds,
   };
-}
-
-export function lyriaSideFiles(audioPath: string, modelId: string) {
-  if (!isLyriaModelId(modelId)) return [];
-  return [partialPathForAudio(audioPath), ...Object.values(lyriaReceivedPaths(audioPath))];
 }

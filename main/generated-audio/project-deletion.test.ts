@@ -5,6 +5,8 @@ import { getPglite } from "../db/database";
 import { useTestDatabase } from "../db/testing/test-database";
 import { deferred } from "../frame/waiting";
 import { withGeneratedArtifactLock } from "../inference/artifacts/generated-artifact-lock";
+import { prepareOutputPaths } from "../inference/artifacts/generated-artifacts";
+import { ON_STABILITY } from "../inference/testing/stored-jobs";
 import { generatedFiles } from "../inference/testing/test-engine";
 import { releaseLibraryRelocation, reserveLibraryRelocation } from "../library/relocation-guard";
 import { setSetting } from "../storage/settings";
@@ -67,6 +69,21 @@ it("deletes a project with its last variation, and what Lyria sent with its audi
   }
   await deleteOwnership(SAMPLE_KIND, take);
   expect(await listProjects(SAMPLE_KIND)).toEqual([]);
+  expect(generatedFiles()).toEqual([]);
+});
+
+it("deletes a download from Stability that could not be published", async () => {
+  const take = await storedTake(TONE_KIND);
+  const { request: _, ...atStability } = ON_STABILITY;
+  const paths = prepareOutputPaths("tone", atStability.modelId, take.jobId);
+  await changeJob(take.jobId, {
+    ...atStability,
+    ...paths,
+    weightsPath: null,
+    status: "interrupted",
+  });
+  writeFileSync(paths.tempOutputPath, "audio");
+  await deleteOwnership(TONE_KIND, take);
   expect(generatedFiles()).toEqual([]);
 });
 

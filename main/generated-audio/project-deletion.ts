@@ -3,7 +3,7 @@ import { eq } from "drizzle-orm";
 import { type Database, getDb } from "../db/database";
 import { unlessAbsent } from "../frame/storage-errors";
 import { withGeneratedArtifactLocks } from "../inference/artifacts/generated-artifact-lock";
-import { liesInAbandonedLibrary } from "../inference/artifacts/generated-artifacts";
+import { cloudSideFiles, liesInAbandonedLibrary } from "../inference/artifacts/generated-artifacts";
 import { withTombstones } from "../inference/artifacts/tombstones";
 import { isAudioJob } from "../inference/jobs/job-rows";
 import { ensureLibraryIsReady } from "../inference/library-gate";
@@ -66,7 +66,7 @@ async function planDeletion(kind: GeneratedAudioKind, db: Database, request: Sco
     if (outputPath === null) return [];
     if (liesInAbandonedLibrary({ id, modelId, outputPath, projectKind: kind.id })) return [];
     const audioPath = validatedOutputPath(kind, { id, modelId, outputPath });
-    const sideFiles = kind.sideFiles?.(audioPath, modelId) ?? [];
+    const sideFiles = cloudSideFiles(audioPath, modelId);
     return { audioPath, files: [audioPath, waveformPeaksPathForAudio(audioPath), ...sideFiles] };
   });
   if (outputs.some(({ files }) => files.some(isIrregular))) throw notRegularError(kind.texts);

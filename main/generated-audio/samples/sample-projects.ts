@@ -16,7 +16,6 @@ import {
   lyriaColumns,
   lyriaPromptAndLength,
   lyriaSettingsOf,
-  lyriaSideFiles,
 } from "../lyria-takes";
 import { A_CAPPELLA_FORMAT, startLyriaWorkflow } from "../lyria-workflow";
 import { musicalDirectionOf } from "../musical-direction";
@@ -80,8 +79,6 @@ export const SAMPLE_KIND: PromptedKind<{
     sampleRecipe: recipeFromRow(row),
     ...outcome,
   }),
-
-  sideFiles: lyriaSideFiles,
 });
 
 export const getSampleProject = (projectId: string) => getProject(SAMPLE_KIND, projectId);

@@ -4,7 +4,7 @@ import type { SongProjectSummary, SongVariationView } from "../../../shared/kind
 import { inferenceJobs as jobs, songAudioInputs, songVariations } from "../../db/schema";
 import { JOB_OWNERS } from "../../inference/jobs/job-owners";
 import type { GeneratedAudioKind } from "../kind";
-import { lyriaPromptAndLength, lyriaSettingsOf, lyriaSideFiles } from "../lyria-takes";
+import { lyriaPromptAndLength, lyriaSettingsOf } from "../lyria-takes";
 import { getProject, listProjects } from "../project-views";
 import { songAudioInputPath } from "./audio-inputs/input-paths";
 import {
@@ -82,7 +82,6 @@ export const SONG_KIND: GeneratedAudioKind<{
   }),
 
   renameColumns: { qwenFillTitle: false },
-  sideFiles: lyriaSideFiles,
   planOrphanRemoval: planOrphanedInputRemoval,
   audioInputs: {
     requirePath: async (id) => songAudioInputPath((await requireSongAudioInput(id)).id),

@@ -78,6 +78,12 @@ export function lyriaReceivedPaths(audioPath: string) {
   return { received, staging: `${received}.partial` };
 }
 
+/** Where a cloud job that has failed keeps what was paid for. None for a local model. */
+export function cloudSideFiles(audioPath: string, modelId: string) {
+  if (!cloudProviderForModel(modelId)) return [];
+  return [partialPathForAudio(audioPath), ...Object.values(lyriaReceivedPaths(audioPath))];
+}
+
 /** Vouches for the folders of the path. Whoever opens its last component must not follow a link. */
 export function libraryPathFromStored(pathname: string): string {
   const root = activeLibraryRootAbs();
