@@ -1,13 +1,16 @@
 import { randomUUID } from "node:crypto";
 import { rmdirSync } from "node:fs";
-import { describe, expect, it } from "vitest";
+import { open } from "node:fs/promises";
+import { describe, expect, it, vi } from "vitest";
 import { deferred } from "../frame/waiting";
 import { modelRevisionRootAbs } from "../models/store/store";
 import { saveAppPreferences } from "../services/app-preferences";
 import { withGeneratedArtifactLock } from "./artifacts/generated-artifact-lock";
 import { cancelInferenceJob } from "./cancellation";
 import { getInferenceQueueStatus } from "./generate-service";
+import { NO_SPACE_TO_GENERATE } from "./inference-errors";
 import { requireInferenceJob } from "./jobs/job-store";
+import { toPublicInferenceError } from "./jobs/public-job";
 import { retryInferenceJobAsNew } from "./retry";
 import { obstructPeaks } from "./testing/fake-sidecar";
 import { storedJob, storedVariation } from "./testing/stored-jobs";
@@ -57,6 +60,22 @@ describe("of a job whose peaks failed", () => {
     const job = await ended(await generate());
     return { ...job, clearTheWay: () => rmdirSync(`${job.outputPath}.peaks.dat`) };
   }
+
+  it("names a full disk, and repairs it when there is room again", async () => {
+    const anyFile = await open(import.meta.filename);
+    const write = vi.spyOn(Object.getPrototypeOf(anyFile), "writeFile");
+    await anyFile.close();
+    write.mockRejectedValue(Object.assign(new Error("write failed"), { code: "ENOSPC" }));
+    const { id } = await ended(await generate());
+    const shown = async () => toPublicInferenceError(await requireInferenceJob(id))?.message;
+    expect(await shown()).toBe(NO_SPACE_TO_GENERATE);
+
+    await expect(retryInferenceJobAsNew(id)).rejects.toMatchObject({ status: 507 });
+    expect(await shown()).toBe(NO_SPACE_TO_GENERATE);
+
+    write.mockRestore();
+    expect(await retryInferenceJobAsNew(id)).toMatchObject({ id, status: "completed" });
+  });
 
   it("repairs it in place once that can be done, and lifts the pause it caused", async () => {
     const job = await publishedWithoutPeaks();

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { isOneOf } from "../../shared/guards";
 import { TERMINAL_RETRY_STATUSES } from "../../shared/inference";
+import { isDiskFull } from "../frame/storage-errors";
 import { assertMcpGenerationAllowed } from "../services/mcp-preferences";
 import type { McpRequestIdentity } from "../services/mcp-request-deduplication";
 import { queueFiniteWork, withFiniteAdmission } from "./admission";
@@ -15,7 +16,11 @@ import { lyriaJobFields } from "./cloud-generation";
 import { type Engine, requireAudioInputPath } from "./engine";
 import { executorOf } from "./execution/executors";
 import { openEngine } from "./generate-service";
-import { JobNotRetryableError, ProjectOwnedJobError } from "./inference-errors";
+import {
+  InsufficientDiskSpaceError,
+  JobNotRetryableError,
+  ProjectOwnedJobError,
+} from "./inference-errors";
 import type { InferenceJob, NewInferenceJob } from "./jobs/inference-job";
 import { ownerReference } from "./jobs/job-owners";
 import {
@@ -70,6 +75,9 @@ export function retryInferenceJobAsNew(
       await removeReceivedLyria(previous);
       return job;
     });
+  }).catch((error: unknown) => {
+    // A repair is tried however little room there is, since it needs next to none.
+    throw isDiskFull(error) ? new InsufficientDiskSpaceError(0) : error;
   });
 }
 

@@ -1,7 +1,7 @@
 import { lstatSync } from "node:fs";
 import { errorMessage } from "../../../shared/errors";
 import { reportDiagnosticError } from "../../frame/diagnostics";
-import { isConfirmedAbsence } from "../../frame/storage-errors";
+import { isConfirmedAbsence, isDiskFull } from "../../frame/storage-errors";
 import type { JobFailure } from "../execution/terminal-writes";
 import type { JobResult } from "../jobs/inference-job";
 import { isAudioByteCount } from "../jobs/public-job";
@@ -36,11 +36,13 @@ export class ArtifactFinalizationError extends Error {
   }
 
   get jobFailure(): JobFailure {
-    return { ...awaitingRepair(this.message), result: this.result };
+    return { ...awaitingRepair(this.message, this), result: this.result };
   }
 }
 
-export function awaitingRepair(errorMessage: string): JobFailure {
+/** The code is what makes a job repairable, so a full disk can only be told in the message. */
+export function awaitingRepair(message: string, cause?: unknown): JobFailure {
+  const errorMessage = isDiskFull(cause) ? `${message}: no space left on device` : message;
   return { status: "interrupted", errorCode: "artifact_finalization_failed", errorMessage };
 }
 

@@ -57,6 +57,6 @@ function describeFailure(error: unknown, isReceived: boolean) {
   if (isRefusal && error.code) return failureWithCode(error.code, LYRIA_FAILED);
   reportDiagnosticError("Running Lyria job", error);
   return isReceived
-    ? awaitingRepair(LYRIA_FAILED)
+    ? awaitingRepair(LYRIA_FAILED, error)
     : failureWithCode("gemini_submission_ambiguous", LYRIA_FAILED);
 }

@@ -77,7 +77,7 @@ export async function repairLyriaResult(
     await completeLyriaResult(engine, job);
   } catch (error) {
     if (!isRefusalOfData(error)) {
-      await endAs(awaitingRepair(LYRIA_FAILED));
+      await endAs(awaitingRepair(LYRIA_FAILED, error));
       throw error;
     }
     const errorCode = "gemini_invalid_response";

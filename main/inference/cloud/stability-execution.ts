@@ -183,5 +183,5 @@ async function settleFailedPublishing(job: InferenceJob, error: unknown) {
     return failureWithCode("invalid_audio_output", errorMessage(error));
   }
   reportDiagnosticError("Publishing Stability audio", error);
-  return awaitingRepair(errorMessage(error));
+  return awaitingRepair(errorMessage(error), error);
 }

@@ -6,6 +6,7 @@ import {
   type PublicQwenJob,
   type PublicStableAudioJob,
 } from "../../../shared/inference";
+import { isDiskFull } from "../../frame/storage-errors";
 import { NO_SPACE_TO_GENERATE } from "../inference-errors";
 import type { InferenceJob, InferenceJobOf } from "./inference-job";
 
@@ -27,6 +28,9 @@ export function toPublicInferenceError({
 }: Pick<InferenceJob, "errorCode" | "errorMessage">): PublicInferenceError | null {
   if (!errorCode && !errorMessage) return null;
   const code = errorCode && /^[a-z0-9_-]{1,64}$/.test(errorCode) ? errorCode : "inference_failed";
+  if (code === "artifact_finalization_failed" && isDiskFull(errorMessage)) {
+    return { code, message: NO_SPACE_TO_GENERATE };
+  }
   const message = MESSAGES.get(code) ?? "Inference failed. Retry or check the application logs.";
   return { code, message };
 }

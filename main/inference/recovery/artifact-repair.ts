@@ -77,7 +77,7 @@ async function endFailedRepair(engine: Engine, job: InferenceJob, error: unknown
     await endAsCancelled(engine, job, "Persisting cancelled waveform artifact repair");
     return "cancelled";
   }
-  const failure = awaitingRepair(errorMessage(error));
+  const failure = awaitingRepair(errorMessage(error), error);
   await endAsFailed(engine, job, "Restoring failed waveform artifact repair", failure);
   return failure.status;
 }
