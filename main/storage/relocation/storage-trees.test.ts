@@ -1,10 +1,13 @@
 import { chmodSync, chownSync, existsSync, mkdirSync, readdirSync } from "node:fs";
 import { join } from "node:path";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { temporaryFolder } from "../../../tests/setup/temporary-folder";
+import { syncFile } from "../durable-files";
 import { writeTree } from "../testing/trees";
 import { inventory } from "./storage-inventory";
 import { copyStorageTree, removeStorageTree } from "./storage-trees";
+
+vi.mock("../durable-files", { spy: true });
 
 const NOBODY = 65534;
 
@@ -47,3 +50,19 @@ it("names a file or a folder that can't be read", () =>
     chmodSync(join(source, "locked"), 0o000);
     expect(() => inventory(source, "library")).toThrow(`It could not read ${source}/locked.`);
   }));
+
+it("syncs every entry once, and most of them before the progress is full", async () => {
+  const tree = Object.fromEntries(Array.from({ length: 1100 }, (_, n) => [`takes/${n}.wav`, "a"]));
+  const source = writeTree(join(temporaryFolder(), "source"), tree);
+  const copy = temporaryFolder();
+  const synced: string[] = [];
+  let syncedAtLastByte = 0;
+  vi.mocked(syncFile).mockImplementation(async (path) => void synced.push(path));
+
+  await copyStorageTree(source, copy, inventory(source, "library"), () => {
+    syncedAtLastByte = synced.length;
+  });
+  const entries = ["", "takes", ...Object.keys(tree)].map((path) => join(copy, path));
+  expect(synced.toSorted()).toEqual(entries.toSorted());
+  expect(syncedAtLastByte).toBeGreaterThan(entries.length / 2);
+});

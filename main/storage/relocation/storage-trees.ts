@@ -7,6 +7,13 @@ import { forEachFile, withFileReader, writeNewFile } from "../file-streams";
 import { StorageLocationError, type StorageNoun } from "./relocation-errors";
 import { directories, distinctFiles, type StorageInventory } from "./storage-inventory";
 
+/**
+ * Syncing takes most of a copy's time. Left to the end, it makes the progress stand still, and done
+ * after every file it holds up the writing of the next.
+ */
+const FILES_PER_BATCH = 500;
+const ROOT = { relativePath: "" };
+
 /** Fills an empty folder with what the inventory lists, durably. Hard links stay hard links. */
 export async function copyStorageTree(
   sourceRoot: string,
@@ -18,11 +25,15 @@ export async function copyStorageTree(
   const files = distinctFiles(inventory);
 
   for (const { relativePath } of folders) mkdirSync(join(copyRoot, relativePath), 0o700);
-  await forEachFile(files, ({ relativePath, size, mode }, buffer) =>
-    withFileReader({ path: join(sourceRoot, relativePath), size }, buffer, (reader) =>
-      writeNewFile({ path: join(copyRoot, relativePath), size, mode }, reader, onBytes),
-    ),
-  );
+  for (let start = 0; start < files.length; start += FILES_PER_BATCH) {
+    const batch = files.slice(start, start + FILES_PER_BATCH);
+    await forEachFile(batch, ({ relativePath, size, mode }, buffer) =>
+      withFileReader({ path: join(sourceRoot, relativePath), size }, buffer, (reader) =>
+        writeNewFile({ path: join(copyRoot, relativePath), size, mode }, reader, onBytes),
+      ),
+    );
+    await syncEntries(copyRoot, batch);
+  }
   for (const entry of inventory.entries) {
     const first = entry.kind === "file" ? files[entry.hardLinkGroup] : undefined;
     if (first && first !== entry) {
@@ -33,12 +44,11 @@ export async function copyStorageTree(
   for (const { relativePath, mode } of folders.toReversed()) {
     chmodSync(join(copyRoot, relativePath), mode);
   }
-  await syncStorageTree(copyRoot, inventory);
+  await syncEntries(copyRoot, [...folders, ROOT]);
 }
 
 export async function syncStorageTree(root: string, inventory: StorageInventory) {
-  const entries = [...distinctFiles(inventory), ...directories(inventory), { relativePath: "" }];
-  await forEachFile(entries, ({ relativePath }) => syncFile(join(root, relativePath)));
+  await syncEntries(root, [...distinctFiles(inventory), ...directories(inventory), ROOT]);
 }
 
 /**
@@ -76,6 +86,10 @@ export function assertDriveKeepsModes(
 export async function removeStorageTree(root: string) {
   if (unlessAbsent(() => lstatSync(root))?.isDirectory()) await makeFoldersWritable(root);
   await rm(root, { recursive: true, force: true, maxRetries: 3, retryDelay: 100 });
+}
+
+function syncEntries(root: string, entries: { relativePath: string }[]) {
+  return forEachFile(entries, ({ relativePath }) => syncFile(join(root, relativePath)));
 }
 
 async function makeFoldersWritable(folder: string) {
