@@ -55,7 +55,7 @@ export function createSettingsClient(onSettings: (settings: SettingsView) => voi
   return { refreshSettings, updateSettings };
 }
 
-function normalizeAppSettings(answer: Partial<SettingsView>): SettingsView {
+export function normalizeAppSettings(answer: Partial<SettingsView>): SettingsView {
   const given = Object.entries(answer).filter(([, value]) => value !== null);
   return {
     ...DEFAULT_APP_SETTINGS,

@@ -8,6 +8,7 @@ import {
 } from "react";
 import { type AppThemeId, INSTRUMENT_THEME, isAppTheme } from "../../shared/app-theme";
 import type { AppThemeBridge } from "../../shared/bridge";
+import { firstAnswers } from "../api/first-answers";
 import { AppThemeIdContext, DarkThemeContext } from "../theme/theme-context";
 import { FORCED_DARK_STYLESHEET, themeStylesheet } from "../theme/theme-stylesheets";
 import { Button } from "../ui/button";
@@ -17,7 +18,9 @@ const DARK_APPEARANCE = "(prefers-color-scheme: dark)";
 /** Shows its children once the theme is known, so that a window never flashes another one. */
 export function ThemeProvider({ children }: { children: ReactNode }) {
   const dark = useSyncExternalStore(subscribeToAppearance, prefersDarkAppearance);
-  const [theme, setTheme] = useState<AppThemeId | "waiting" | "failed">("waiting");
+  const [theme, setTheme] = useState<AppThemeId | "waiting" | "failed">(
+    firstAnswers.theme ?? "waiting",
+  );
 
   useEffect(() => {
     if (!window.tolmiraTheme) return setTheme("failed");

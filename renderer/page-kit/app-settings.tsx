@@ -10,6 +10,7 @@ import {
 } from "react";
 import type { SettingsPatch, SettingsView } from "../../shared/settings";
 import { errorText } from "../api/api-client";
+import { firstAnswers } from "../api/first-answers";
 import { poll, useAnswer } from "../api/polling";
 import { createSettingsClient, DEFAULT_APP_SETTINGS } from "../api/settings-client";
 import {
@@ -47,7 +48,7 @@ export function useAppSettings() {
 }
 
 export function AppSettingsProvider({ children }: { children: ReactNode }) {
-  const [settings, acceptSettings] = useAnswer<SettingsView | null>(null);
+  const [settings, acceptSettings] = useAnswer<SettingsView | null>(firstAnswers.settings ?? null);
   const [firstFailure, setFirstFailure] = useState<string | null>(null);
   const [client] = useState(() => createSettingsClient(acceptSettings));
   const moves = useStorageMoves(client.refreshSettings);

@@ -10,6 +10,7 @@ import {
 import { Navigate } from "react-router";
 import { type OnboardingStatus, onboardingIsRunning } from "../../shared/onboarding";
 import { apiGet, apiPost, describeFailure, isApiError } from "../api/api-client";
+import { firstAnswers } from "../api/first-answers";
 import { poll, useAnswer } from "../api/polling";
 import { AppMark } from "../theme/app-mark";
 import { Button } from "../ui/button";
@@ -39,7 +40,9 @@ export function useOnboarding() {
 }
 
 export function OnboardingProvider({ children }: { children: ReactNode }) {
-  const [status, acceptStatus] = useAnswer<OnboardingStatus | null>(null);
+  const [status, acceptStatus] = useAnswer<OnboardingStatus | null>(
+    firstAnswers.onboarding ?? null,
+  );
   const [error, setError] = useAnswer<string | null>(null);
   const [requesting, setRequesting, isRequesting] = useAnswer(false);
   const newestRequest = useRef(0);
