@@ -35,6 +35,18 @@ try {
   const page = await visit(app, "/playlists");
   const labelled = (label: string) => page.locator(`[aria-label="${label}"]`).first();
 
+  // Before anything plays, or a late decode would count as the drag's.
+  const { x = 0, y = 0 } = (await labelled("Reorder Take 002").boundingBox()) ?? {};
+  await page.mouse.move(x + 16, y + 16);
+  for (const [phase, work] of Object.entries({
+    lifting: () => page.mouse.down(),
+    moving: () => page.mouse.move(x + 16, y + 220, { steps: 40 }),
+    dropping: () => page.mouse.up(),
+  })) {
+    const longest = await longestTaskMs(page, () => work().then(() => delay(1500)));
+    printRatio(`The longest task of ${phase} a row`, longest, LONG_TASK_MS, 1);
+  }
+
   // React leaves a row's props on its element, and makes new ones whenever it draws the row.
   const propsOfRows = `[...document.querySelectorAll("[data-playlist-track-id]")].map((row) =>
     row[Object.keys(row).find((key) => key.startsWith("__reactProps"))])`;
@@ -51,17 +63,6 @@ try {
   printCount("Rows drawn by Next", await rowsDrawnBy(() => labelled("Next track").click()), 2);
   const typing = () => labelled("Search playlists").pressSequentially("long");
   printCount("Rows drawn by typing", await rowsDrawnBy(typing), 0);
-
-  const { x = 0, y = 0 } = (await labelled("Reorder Take 002").boundingBox()) ?? {};
-  await page.mouse.move(x + 16, y + 16);
-  for (const [phase, work] of Object.entries({
-    lifting: () => page.mouse.down(),
-    moving: () => page.mouse.move(x + 16, y + 220, { steps: 40 }),
-    dropping: () => page.mouse.up(),
-  })) {
-    const longest = await longestTaskMs(page, () => work().then(() => delay(1500)));
-    printRatio(`The longest task of ${phase} a row`, longest, LONG_TASK_MS, 1);
-  }
 } finally {
   await app.dispose();
 }
