@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { rmSync, symlinkSync, writeFileSync } from "node:fs";
-import { beforeEach, describe, expect, it, onTestFinished } from "vitest";
+import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { STABILITY_MODEL_ID } from "../../shared/cloud-generation";
 import { releaseLiveInference, reserveLiveInference } from "../inference/inference-lease";
 import { fail, reply } from "../inference/testing/fake-sidecar";
@@ -184,6 +184,14 @@ describe("admission", () => {
     onTestFinished(() => releaseModelMutation(MUSIC_MODEL, true));
     expect(await api.post("", AUDIO)).toEqual(
       refusal(409, "The selected model is being installed or removed", "model_busy"),
+    );
+  });
+
+  it("refuses an installed model that this machine can't run", async () => {
+    vi.stubEnv("TOLMIRA_MACHINE_PROFILE", "platform/machine/intel-16gb.json");
+    onTestFinished(() => void vi.unstubAllEnvs());
+    expect(await api.post("", AUDIO)).toEqual(
+      refusal(422, "Requires Apple Silicon.", "incompatible_hardware"),
     );
   });
 

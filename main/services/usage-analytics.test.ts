@@ -1,6 +1,8 @@
 import { Router } from "express";
 import { expect, it, vi } from "vitest";
-import { useTestDatabase } from "../db/testing/test-database";
+import { REQUESTS } from "../generated-audio/testing/requests";
+import { startToneWorkflow } from "../generated-audio/tones/tone-projects";
+import { eventually, queueIsEmpty, useTestEngine } from "../inference/testing/test-engine";
 import { serveRouter } from "../routes/testing/serve-router";
 import {
   captureUsage,
@@ -9,7 +11,7 @@ import {
   type UsageAnalyticsOptions,
 } from "./usage-analytics";
 
-useTestDatabase();
+useTestEngine({ models: [REQUESTS.tone.modelId] });
 
 async function analyticsService({ answers = true } = {}) {
   const events: Record<string, unknown>[] = [];
@@ -51,6 +53,14 @@ it("sends events that nothing ties together", async () => {
   });
   expect(events[1]).toMatchObject({ properties: { environment: "development" } });
   expect(events[1]?.distinct_id).not.toBe(events[0]?.distinct_id);
+});
+
+it("counts a finished take", async () => {
+  const { events, start } = await analyticsService();
+  await start();
+  await startToneWorkflow({ workflow: REQUESTS.tone });
+  await queueIsEmpty();
+  await eventually(() => expect(events).toMatchObject([{ event: "audio_generation_completed" }]));
 });
 
 it("sends nothing unless everything allows it", async () => {

@@ -4,8 +4,14 @@ import { createServer, type ServerResponse } from "node:http";
 import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
 import { temporaryFolder } from "../../../tests/setup/temporary-folder";
-import { parseSidecarJob, validateRuntimeHealth } from "./answers";
+import {
+  parseHandshake,
+  parseSidecarJob,
+  validateHandshake,
+  validateRuntimeHealth,
+} from "./answers";
 import { ensurePrivateRuntimeDirectory, sanitizedSidecarEnvironment } from "./launch-plan";
+import { REQUIRED_CAPABILITIES } from "./protocol";
 import { requestJson } from "./request-json";
 
 it.each<[string, (response: ServerResponse) => void, object]>([
@@ -40,6 +46,27 @@ it.each<[string, (response: ServerResponse) => void, object]>([
   onTestFinished(() => void server.close());
   await once(server, "listening");
   await expect(requestJson({ socketPath, authToken: "t" }, "/v1/x")).rejects.toMatchObject(failure);
+});
+
+it.each([
+  [{ protocolVersion: 2.5 }, "handshake has invalid protocolVersion"],
+  [{ protocolVersion: 3 }, "protocol mismatch: expected 2, got 3"],
+  [{ instanceId: "earlier" }, "instance identity mismatch"],
+  [{ pid: 43 }, "Sidecar PID mismatch"],
+  [{ parentPid: 8 }, "parent PID mismatch"],
+  [{ capabilities: REQUIRED_CAPABILITIES.slice(0, -1) }, "required capability: offline-models"],
+])("refuses a handshake with %j", (change, message) => {
+  const launch = { instanceId: "launch", parentPid: 7 };
+  const handshake = {
+    ...launch,
+    protocolVersion: 2,
+    sidecarVersion: "1.0.0",
+    pid: 42,
+    capabilities: REQUIRED_CAPABILITIES,
+    ...change,
+  };
+  const expected = { ...launch, childPid: 42, appVersion: "1.0.0" };
+  expect(() => validateHandshake(parseHandshake(handshake), expected)).toThrow(message);
 });
 
 const runtime = { instanceId: "launch", pid: 42 };

@@ -12,6 +12,9 @@ export function useCloudEngine() {
   const local = useTestEngine({ models: [], started: false });
   const engine = {
     cloud: undefined as unknown as CloudStandIn,
+    get sidecar() {
+      return local.sidecar;
+    },
     async restart(timing?: EngineOptions["timing"]) {
       await shutdownInferenceService();
       await local.start({ timing: { stabilityPollIntervalMs: 5, ...timing } });
