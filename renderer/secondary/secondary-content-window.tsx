@@ -30,9 +30,9 @@ export function SecondaryContentWindow({
       <div className="flex min-h-0 flex-1">
         <nav
           aria-label={navigationAriaLabel}
-          className="w-56 shrink-0 overflow-y-auto border-border/70 border-r bg-sidebar pb-3 text-(color:--sidebar-foreground)"
+          className="w-56 shrink-0 overflow-y-auto border-border/70 border-r bg-sidebar text-(color:--sidebar-foreground)"
         >
-          <div className="flex items-center gap-2.5 p-4 font-semibold text-sm">
+          <div className="flex items-center gap-2.5 px-4 py-3 font-semibold text-sm">
             <AppMark className="size-7 shrink-0" />
             Tolmira
           </div>
@@ -61,7 +61,7 @@ export function NavigationHeading(props: { className: string; children: string }
   return (
     <p
       className={cn(
-        "px-4 pb-2 font-(family-name:--control-font) font-semibold text-[10px] text-muted-foreground uppercase",
+        "px-4 pb-2 font-(family-name:--control-font) font-semibold text-[10px]/3 text-muted-foreground uppercase",
         props.className,
       )}
     >
@@ -97,7 +97,7 @@ export function SecondaryNavigationButton({
       aria-pressed={activeSemantics === "pressed" ? active : undefined}
       onClick={onClick}
       className={cn(
-        "control-text relative flex min-h-9 items-center gap-2.5 border-l-2 px-3.5 py-1.5 text-left text-xs outline-none transition-colors focus-visible:inset-ring-2 focus-visible:inset-ring-ring",
+        "control-text relative flex min-h-9 items-center gap-2.5 border-l-2 px-3.5 py-0.5 text-left text-xs outline-none transition-colors focus-visible:inset-ring-2 focus-visible:inset-ring-ring",
         active
           ? "border-foreground bg-background font-medium text-foreground"
           : "border-transparent text-muted-foreground hover:bg-sidebar-accent hover:text-(color:--sidebar-accent-foreground)",

@@ -51,9 +51,9 @@ export function EditingExportSection() {
         alone.
       </p>
       <p>
-        In a Sample with a tempo, a handle snaps to the beat, a quarter of a bar in 4/4, counted
-        from the start of the sound. Hold <kbd>Option</kbd> (<kbd>Alt</kbd> off a Mac) to place it
-        freely.
+        In a Sample, or anything else with a tempo, a handle snaps to the beat, a quarter of a bar
+        in 4/4, counted from the start of the sound. Hold <kbd>Option</kbd> (<kbd>Alt</kbd> off a
+        Mac) to place it freely.
       </p>
       <p>
         By keyboard, go to a handle and press <kbd>Enter</kbd> or <kbd>Space</kbd>. The arrow keys

@@ -15,7 +15,7 @@ export function HomeNavigationSection() {
           audio.
         </li>
         <li>
-          <strong>Continue creating</strong> shows your latest piece and opens it.
+          <strong>Latest</strong> is the large card with your newest piece.
         </li>
         <li>
           <strong>Fresh Work</strong> has three more of your recent pieces.
