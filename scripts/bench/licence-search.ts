@@ -33,8 +33,10 @@ try {
     await longestTaskMs();
     await report.dispatchEvent("click");
     showing.push(await longestTaskMs());
-    await page.keyboard.type("copyright", { delay: 120 });
+    await page.keyboard.type("express", { delay: 200 });
     typing.push(await longestTaskMs());
+    // A word with too many matches is only counted, which costs next to nothing.
+    await page.locator("mark").first().waitFor();
   }
   printRatio("The longest task of a search", median(typing), median(showing), 2);
 } finally {
