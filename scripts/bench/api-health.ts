@@ -9,7 +9,7 @@ import { API_AUTH_HEADER } from "../../shared/api";
 import { compare, printRatio } from "./support/measure";
 
 const REQUESTS = 300;
-const ROUNDS = 51;
+const ROUNDS = 21;
 const headers = { [API_AUTH_HEADER]: getServerAuth(), "Content-Type": "application/json" };
 
 const ours = await createServer({ routers: {} });

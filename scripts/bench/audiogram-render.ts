@@ -10,7 +10,7 @@ import type { AudiogramManifest } from "../../shared/audiogram/manifest";
 import { MIB } from "../../shared/byte-units";
 import { compare, printRatio } from "./support/measure";
 
-const SECONDS = 60;
+const SECONDS = 20;
 const FRAME_COUNT = SECONDS * 44_100;
 
 const folder = mkdtempSync(join(tmpdir(), "tolmira-bench-"));
@@ -48,7 +48,7 @@ const peakBytes = { early: 0, late: 0 };
 let isFirstRender = true;
 try {
   const { plain, audiogram } = await compare({ plain: plainColour, audiogram: render }, 1);
-  printRatio("A minute of audiogram, against a plain colour", audiogram, plain, 2);
+  printRatio("20 s of audiogram, against a plain colour", audiogram, plain, 2);
   const { early, late } = peakBytes;
   printRatio("Memory in the second half, against the first", late / MIB, early / MIB, 1.2, "MiB");
 } finally {

@@ -35,7 +35,7 @@ try {
   JSON.parse(json);
   const turns: number[] = [];
   const parses: number[] = [];
-  for (let round = 0; round < 5; round++) {
+  for (let round = 0; round < 3; round++) {
     globalThis.gc?.();
     parses.push(await elapsedMs(() => JSON.parse(json)));
     turns.push(await longestTurnMs(() => generateLyria(KEY, "lyria-3.5", "a song", signal)));

@@ -47,17 +47,20 @@ async function measureLibrary(itemCount: number) {
   const { id } = await createPlaylist({ name: "Night" });
   let revision = 0;
 
-  const times = await compare({
-    lists: () => listProjects(SOUND_FX_KIND),
-    project: () => getTolmiraProject(project.id),
-    search: () => listPlaylistAudio(),
-    async replace() {
-      // Emptied first, so that every track is new and has to be checked.
-      await setPlaylistTracks(id, { revision: revision++, trackIds: [] });
-      await setPlaylistTracks(id, { revision: revision++, trackIds });
+  const times = await compare(
+    {
+      lists: () => listProjects(SOUND_FX_KIND),
+      project: () => getTolmiraProject(project.id),
+      search: () => listPlaylistAudio(),
+      async replace() {
+        // Emptied first, so that every track is new and has to be checked.
+        await setPlaylistTracks(id, { revision: revision++, trackIds: [] });
+        await setPlaylistTracks(id, { revision: revision++, trackIds });
+      },
+      read: () => getPlaylist(id),
     },
-    read: () => getPlaylist(id),
-  });
+    3,
+  );
   await closeDatabase();
   return times;
 }

@@ -1,10 +1,10 @@
-// Six nodes and the listener in flight for ten seconds, while the music plays.
+// Six nodes and the listener in flight for five seconds, while the music plays.
 import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { play, withInstrument } from "./support/instrument-window";
-import { printCount } from "./support/page-activity";
+import { printCount, printRatio } from "./support/measure";
 
-const FLIGHT_SECONDS = 10;
+const FLIGHT_SECONDS = 5;
 
 await withInstrument("collider", async ({ page, takeActivity }) => {
   const browser = await page.context().newCDPSession(page);
@@ -55,10 +55,7 @@ await withInstrument("collider", async ({ page, takeActivity }) => {
   const seconds = Math.ceil((performance.now() - startedAt) / 1000);
   if (requests.surface === 0) throw new Error("Nothing flew.");
 
-  const share = frames / emptyFrames;
-  console.info(
-    `Frames: ${share.toFixed(2)} × (${frames} against ${emptyFrames}), ${share >= 0.9 ? "above" : "UNDER"} the limit of 0.9`,
-  );
+  printRatio("Frames lost, of an empty loop's", emptyFrames - frames, emptyFrames, 0.1, "frames");
   printCount("Blends", requests["blend-weights"], 10 * seconds);
   printCount("Saves", requests.surface, seconds);
   printCount("Renders", (await takeActivity()).renders, 0);

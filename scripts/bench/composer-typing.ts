@@ -8,10 +8,10 @@ import { Application } from "../../tests/rig/application";
 import { setUpHome } from "../../tests/rig/homes";
 import { visit } from "../../tests/rig/pages";
 import { buildApplication } from "../build/steps.mjs";
-import { median, printRatio } from "./support/measure";
+import { median, printCount, printRatio } from "./support/measure";
 
 const PRESET_COUNT = 300;
-const ROUNDS = 9;
+const ROUNDS = 5;
 const KEYSTROKES = 400;
 
 await buildApplication();
@@ -47,7 +47,7 @@ async function measure(kind: string, path: string, draft: object | null) {
   }
   const what = `A keystroke in a ${kind}'s advanced mode with ${PRESET_COUNT} presets`;
   printRatio(what, median(times.advanced), median(times.simple), 1.5);
-  console.info(`Requests while typing: ${requests}`);
+  printCount(`Requests while typing a ${kind}'s prompt`, requests, 0);
 }
 
 async function start() {

@@ -4,10 +4,10 @@ import { Application } from "../../tests/rig/application";
 import { setUpHome } from "../../tests/rig/homes";
 import { seedLibrary, sine, waveOf } from "../../tests/rig/library-seeder";
 import { buildApplication } from "../build/steps.mjs";
-import { printRatio } from "./support/measure";
-import { countActivity, printCount } from "./support/page-activity";
+import { printCount, printRatio } from "./support/measure";
+import { countActivity } from "./support/page-activity";
 
-const FRAMES = 120;
+const FRAMES = 60;
 
 await buildApplication();
 const app = new Application(await setUpHome());

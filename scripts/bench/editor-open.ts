@@ -8,8 +8,7 @@ import { setUpHome } from "../../tests/rig/homes";
 import { seedLibrary, sine, waveOf } from "../../tests/rig/library-seeder";
 import { buildApplication } from "../build/steps.mjs";
 import { countDecodedAudio } from "./support/decoded-audio";
-import { median, printRatio } from "./support/measure";
-import { printCount } from "./support/page-activity";
+import { median, printCount, printRatio } from "./support/measure";
 import { PAGE_TIMING } from "./support/page-timing";
 
 await buildApplication();

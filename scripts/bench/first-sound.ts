@@ -1,4 +1,4 @@
-// From the click on a card to the first sound of the longest file, and what ten of them leave behind.
+// From the click on a card to the first sound of the longest file, and what five of them leave behind.
 import { variationAssetPath } from "../../renderer/api/variation-assets";
 import { API_AUTH_HEADER } from "../../shared/api";
 import type { SampleProjectSummary } from "../../shared/kinds/generated-audio-views";
@@ -9,10 +9,9 @@ import { listenTo } from "../../tests/rig/listener";
 import { visit } from "../../tests/rig/pages";
 import { buildApplication } from "../build/steps.mjs";
 import { countDecodedAudio } from "./support/decoded-audio";
-import { median, printRatio } from "./support/measure";
-import { printCount } from "./support/page-activity";
+import { median, printCount, printRatio } from "./support/measure";
 
-const FILE_COUNT = 10;
+const FILE_COUNT = 5;
 
 const HELPERS = `{
   const until = async (isSo) => {

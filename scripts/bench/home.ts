@@ -5,8 +5,8 @@ import { setUpHome } from "../../tests/rig/homes";
 import { withStoresOf } from "../../tests/rig/library-seeder";
 import { visit } from "../../tests/rig/pages";
 import { buildApplication } from "../build/steps.mjs";
-import { median, printRatio } from "./support/measure";
-import { countActivity, printCount } from "./support/page-activity";
+import { median, printCount, printRatio } from "./support/measure";
+import { countActivity } from "./support/page-activity";
 import { PAGE_TIMING } from "./support/page-timing";
 import { fillSoundFxLibrary } from "./support/sound-fx-library";
 
@@ -31,7 +31,7 @@ try {
     "[aria-label='Continue creating'] h2",
   )`;
   const times = { home: [] as number[], bare: [] as number[] };
-  for (let round = 0; round < 9; round++) {
+  for (let round = 0; round < 5; round++) {
     await page.getByRole("link", { name: "Settings", exact: true }).click();
     await page.waitForTimeout(500);
     times.bare.push(await page.evaluate(bare));

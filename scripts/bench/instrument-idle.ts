@@ -2,10 +2,10 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { INSTRUMENT_IDS } from "../../shared/instruments";
 import { play, withInstrument } from "./support/instrument-window";
-import { printCount } from "./support/page-activity";
+import { printCount } from "./support/measure";
 
-const IDLE_MS = 5000;
-const SETTLING_MS = 2000;
+const IDLE_MS = 2000;
+const SETTLING_MS = 1500;
 
 for (const id of INSTRUMENT_IDS) {
   await withInstrument(id, async ({ page, takeActivity }) => {

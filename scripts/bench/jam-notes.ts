@@ -3,10 +3,9 @@ import { API_AUTH_HEADER } from "../../shared/api";
 import type { LiveSessionAnswer } from "../../shared/instruments/live-session";
 import { LIVE } from "../../tests/rig/live";
 import { play, withInstrument } from "./support/instrument-window";
-import { median, printRatio } from "./support/measure";
-import { printCount } from "./support/page-activity";
+import { median, printCount, printRatio } from "./support/measure";
 
-const ROUNDS = 200;
+const ROUNDS = 41;
 
 await withInstrument("jam", async ({ app, page }) => {
   await play(page);

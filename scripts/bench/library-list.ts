@@ -25,20 +25,23 @@ function readPlainly(table: Table) {
   return getPglite().query(`select ${columns.join()} from ${getTableName(table)}`);
 }
 
-const { list, plainRead, songs, plainSongs, sweeps } = await compare({
-  async list() {
-    const listed = await listProjects(SOUND_FX_KIND);
-    if (listed.length !== PROJECT_COUNT) throw new Error(`Listed ${listed.length} projects.`);
+const { list, plainRead, songs, plainSongs, sweeps } = await compare(
+  {
+    async list() {
+      const listed = await listProjects(SOUND_FX_KIND);
+      if (listed.length !== PROJECT_COUNT) throw new Error(`Listed ${listed.length} projects.`);
+    },
+    plainRead: () => readPlainly(soundFxVariations),
+    songs: listSongProjects,
+    plainSongs: () => readPlainly(songVariations),
+    async sweeps() {
+      for (let pass = 0; pass < PASSES; pass++) {
+        for (const kind of REGISTERED_KINDS) await kind.reconcileAll();
+      }
+    },
   },
-  plainRead: () => readPlainly(soundFxVariations),
-  songs: listSongProjects,
-  plainSongs: () => readPlainly(songVariations),
-  async sweeps() {
-    for (let pass = 0; pass < PASSES; pass++) {
-      for (const kind of REGISTERED_KINDS) await kind.reconcileAll();
-    }
-  },
-});
+  3,
+);
 printRatio("The list against a plain read of its variations", list, plainRead, 1);
 printRatio("The songs against a plain read of their variations", songs, plainSongs, 1);
 printRatio("The idle sweeps of all kinds against the list", sweeps / PASSES, list, 0.1);

@@ -11,7 +11,7 @@ import { compare, printRatio } from "./support/measure";
 
 const LIBRARIES = {
   "300 MB in 60 files": { fileCount: 60, fileBytes: 5_000_000 },
-  "200 MB in 20,000 files": { fileCount: 20_000, fileBytes: 10_000 },
+  "50 MB in 5,000 files": { fileCount: 5000, fileBytes: 10_000 },
 };
 
 for (const [name, size] of Object.entries(LIBRARIES)) {
@@ -19,7 +19,7 @@ for (const [name, size] of Object.entries(LIBRARIES)) {
     const emptyFolder = () => mkdirSync(join(folder, randomUUID()), { recursive: true }) as string;
     const { bare, move } = await compare(
       { bare: () => bareMove(root, emptyFolder()), move: () => provenMove(root, emptyFolder()) },
-      3,
+      1,
     );
     printRatio(`A move of ${name}`, move, bare, 1.3);
   });

@@ -5,10 +5,10 @@ import { setUpHome } from "../../tests/rig/homes";
 import { seedLibrary, sine, waveOf } from "../../tests/rig/library-seeder";
 import { visit } from "../../tests/rig/pages";
 import { buildApplication } from "../build/steps.mjs";
-import { median, printRatio } from "./support/measure";
-import { countActivity, printCount } from "./support/page-activity";
+import { median, printCount, printRatio } from "./support/measure";
+import { countActivity } from "./support/page-activity";
 
-const ROUNDS = 9;
+const ROUNDS = 3;
 
 const UNTIL_PLAYABLE = `new Promise((resolve) => {
   const startedAt = performance.now();

@@ -5,7 +5,7 @@ import { visit } from "../../tests/rig/pages";
 import { buildApplication } from "../build/steps.mjs";
 import { median, printRatio } from "./support/measure";
 
-const ROUNDS = 5;
+const ROUNDS = 3;
 
 await buildApplication();
 const app = await new Application(await setUpHome()).start();

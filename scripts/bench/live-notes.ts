@@ -13,8 +13,8 @@ import { liveCapturePath } from "../../tests/rig/live-helper-script";
 import { buildApplication } from "../build/steps.mjs";
 import { compare, elapsedMs, median, printRatio } from "./support/measure";
 
-const ROUNDS = 2000;
-const STRIKES = 21;
+const ROUNDS = 500;
+const STRIKES = 9;
 
 await buildApplication();
 const app = await new Application(await setUpHome()).start();

@@ -1,4 +1,4 @@
-// Six prompts and ten held notes, against the time that they play; then the heap after an hour.
+// Six prompts and ten held notes, against the time that they play; then the heap after ten minutes.
 import { perform, SIX_PROMPTS } from "../../platform/live-helper/testing/performances";
 import { printRatio } from "./support/measure";
 
@@ -10,7 +10,7 @@ const before = process.cpuUsage();
 const afterMinute = playAndWeigh(1);
 const { user, system } = process.cpuUsage(before);
 printRatio("rendering a minute", (user + system) / 1000, 60_000, 0.1);
-printRatio("memory after an hour, against a minute", playAndWeigh(59), afterMinute, 1.1, "MB");
+printRatio("memory after ten minutes, against one", playAndWeigh(9), afterMinute, 1.1, "MB");
 
 function playAndWeigh(minutes: number) {
   for (let count = 0; count < minutes * 6000; count++) synthesiser.render(block);

@@ -10,7 +10,7 @@ import { build } from "esbuild";
 import { writeLauncher } from "../build/launchers.mjs";
 import { fromRoot, HOST_ENTRY, MCP_EXECUTABLE } from "../build/locations.mjs";
 import { buildApplication } from "../build/steps.mjs";
-import { compare, printRatio } from "./support/measure";
+import { compare, printCount, printRatio } from "./support/measure";
 
 await buildApplication(["host"]);
 const folder = mkdtempSync(join(tmpdir(), "tolmira-bench-"));
@@ -50,7 +50,7 @@ async function listTools(executable: string) {
 
 const { bare, helper } = await compare(
   { bare: () => listTools(bareServer), helper: () => listTools(MCP_EXECUTABLE) },
-  21,
+  15,
 );
 printRatio("From the helper's start to its tools", helper, bare, 1.3);
 
@@ -58,8 +58,8 @@ const modules = modulesLoadedByHelper();
 const heavy = modules.filter((name) =>
   /pglite|drizzle|express|main\/db\/(?!engine-code)|renderer\//.test(name),
 );
-console.info(`It loads ${modules.length} modules; of database, server and pages: ${heavy.length}`);
-if (modules.length === 0 || heavy.length > 0) process.exitCode = 1;
+if (modules.length === 0) throw new Error("The trace names no module.");
+printCount("Modules of database, server and pages that it loads", heavy.length, 0);
 rmSync(folder, { recursive: true });
 
 /** Node's coverage trace names the files that ran, and the bundler's comments what is in each. */

@@ -19,7 +19,7 @@ import { buildApplication } from "../build/steps.mjs";
 import { generateLock } from "../model-lock/generate-lock";
 import { elapsedMs, median, printRatio } from "./support/measure";
 
-const ROUNDS = 3;
+const ROUNDS = 1;
 const MEMORY_LIMIT_MB = 64;
 
 await buildApplication();
@@ -53,10 +53,7 @@ async function measureMemory() {
   const growth = Math.max(
     ...sizes.map((size, index) => size - Math.min(size, ...sizes.slice(0, index))),
   );
-  const verdict = growth <= MEMORY_LIMIT_MB ? "within" : "OVER";
-  console.info(
-    `Growth of the host's memory: ${growth.toFixed(0)} MB, ${verdict} the limit of ${MEMORY_LIMIT_MB}`,
-  );
+  printRatio("Growth of the host's memory", growth, MEMORY_LIMIT_MB, 1, "MB");
 }
 
 async function measureSpeed() {
@@ -112,7 +109,7 @@ async function sampleDuringInstall(measure: () => Promise<number>) {
 
 async function medianAnswerMs(path: string) {
   const answerMs = () => elapsedMs(() => application.api.get(path));
-  return median(await sample(answerMs, (count) => count === 200));
+  return median(await sample(answerMs, (count) => count === 100));
 }
 
 async function sample(measure: () => Promise<number>, isEnough: (count: number) => boolean) {

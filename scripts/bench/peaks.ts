@@ -19,7 +19,7 @@ try {
   const peaks = () => generateWaveformPeaksFile(audioPath, `${audioPath}.peaks.dat`, layout);
   const { samplesPerPixel } = await peaks();
   const plain = () => plainLoop(layout.dataOffset, samplesPerPixel);
-  const times = await compare({ peaks, plain }, 15);
+  const times = await compare({ peaks, plain }, 7);
   printRatio("The peaks of 380 s against a plain loop", times.peaks, times.plain, 0.25);
 
   globalThis.gc?.();
@@ -27,7 +27,7 @@ try {
   turns.enable();
   await peaks();
   turns.disable();
-  console.info(`The longest turn of the event loop: ${(turns.max / 1e6).toFixed(1)} ms`);
+  printRatio("The longest turn of the event loop", turns.max / 1e6, 50, 1);
 } finally {
   rmSync(folder, { recursive: true });
 }

@@ -6,8 +6,8 @@ import { setUpHome } from "../../tests/rig/homes";
 import { seedLibrary, sine, waveOf } from "../../tests/rig/library-seeder";
 import { visit } from "../../tests/rig/pages";
 import { buildApplication } from "../build/steps.mjs";
-import { printRatio } from "./support/measure";
-import { longestTaskMs, printCount } from "./support/page-activity";
+import { printCount, printRatio } from "./support/measure";
+import { longestTaskMs } from "./support/page-activity";
 
 const LONG_TASK_MS = 50;
 

@@ -2,7 +2,7 @@
 import { register } from "node:module";
 import { recentJobsApi } from "../../renderer/app/titlebar-panels/recent-jobs";
 import { recentJob } from "../../renderer/app/titlebar-panels/testing/recent-job";
-import { compare, printRatio } from "./support/measure";
+import { compare, printCount, printRatio } from "./support/measure";
 
 // The player's artwork is imported as a page imports it, which Node can't do by itself.
 const pictureLoader = `export const load = (url, context, next) => url.includes(".png")
@@ -27,6 +27,5 @@ store.subscribe(() => redraws++);
 
 const times = await compare({ bare: () => JSON.parse(answer), page: load }, 21);
 printRatio("An answer of 10,000 jobs, over JSON.parse", times.page, times.bare, 1.5);
-console.info(
-  `Rows kept: ${store.getState().jobs?.length}. Redraws for unchanged answers: ${redraws}.`,
-);
+console.info(`Rows kept: ${store.getState().jobs?.length}`);
+printCount("Redraws for unchanged answers", redraws, 0);

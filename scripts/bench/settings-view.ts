@@ -19,5 +19,5 @@ await withLibrary({ fileCount: 20_000, fileBytes: 100 }, async (root) => {
   waits.enable();
   await delay(10);
   await measure();
-  console.info(`Longest hold of the event loop while counting: ${(waits.max / 1e6).toFixed(1)} ms`);
+  printRatio("The longest turn of the event loop while counting", waits.max / 1e6, 50, 1);
 });

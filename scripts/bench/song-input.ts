@@ -66,7 +66,7 @@ try {
     median(times.bare),
     3,
   );
-  console.info(`Longest task of the page: ${longestTaskMs || "under 50"} ms`);
+  printRatio("The longest task of the page, if over 50 ms", longestTaskMs, 100, 1);
 } finally {
   await app.dispose();
 }

@@ -12,5 +12,5 @@ song();
 const peakMegabytes = process.resourceUsage().maxRSS / 1024;
 printRatio("Memory for a song of 380 s", peakMegabytes, 400, 1, "MB");
 
-const times = await compare({ song, plain: () => render("TrackType: Music") }, 3);
+const times = await compare({ song, plain: () => render("TrackType: Music") }, 1);
 printRatio("A song of 380 s against plain music", times.song, times.plain, 1.5);

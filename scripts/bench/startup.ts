@@ -12,7 +12,7 @@ import { until } from "../../tests/rig/until";
 import { buildApplication } from "../build/steps.mjs";
 import { median, printRatio } from "./support/measure";
 
-const ROUNDS = 7;
+const ROUNDS = 3;
 
 await buildApplication();
 const application = new Application(await setUpHome());

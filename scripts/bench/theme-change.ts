@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { Application } from "../../tests/rig/application";
 import { setUpHome } from "../../tests/rig/homes";
 import { buildApplication } from "../build/steps.mjs";
-import { median, printRatio } from "./support/measure";
+import { median, printCount, printRatio } from "./support/measure";
 
 const THEMES = ["candy", "stability", "tolmira"];
 const TENTH_OF_A_SECOND_MS = 100;
@@ -28,8 +28,8 @@ try {
   }
   printRatio(`A theme in ${windows.length} windows`, median(times), TENTH_OF_A_SECOND_MS, 1);
 
-  const rewrites = await Promise.all(windows.map((page) => page.evaluate("styleRewrites")));
-  console.info(`Style elements rewritten in each window: ${rewrites.join(", ")}`);
+  const rewrites = await Promise.all(windows.map((page) => page.evaluate<number>("styleRewrites")));
+  printCount("Style elements rewritten in a window", Math.max(...rewrites), 0);
 } finally {
   await app.dispose();
 }

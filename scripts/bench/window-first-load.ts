@@ -6,8 +6,7 @@ import { setUpHome } from "../../tests/rig/homes";
 import { visit } from "../../tests/rig/pages";
 import { fromRoot } from "../build/locations.mjs";
 import { buildApplication } from "../build/steps.mjs";
-
-const AT_MOST = 3;
+import { printCount, printRatio } from "./support/measure";
 
 /** The player's store belongs to the frame. What draws, decodes, composes or edits does not. */
 const LATER_CODE =
@@ -41,12 +40,10 @@ const bare = await chunksOf({
   ],
 });
 
-const ratio = compressedKb(loaded) / compressedKb(bare);
-console.info(
-  `Code for Home: ${ratio.toFixed(2)} × (${compressedKb(loaded)} kB against ${compressedKb(bare)} kB), ${ratio <= AT_MOST ? "within" : "OVER"} the limit of ${AT_MOST}`,
-);
+printRatio("Code for Home", compressedKb(loaded), compressedKb(bare), 3, "kB");
 const early = loaded.flatMap(({ moduleIds }) => moduleIds).filter((id) => LATER_CODE.test(id));
-console.info(`Code in it that should come later: ${early.join(", ") || "none"}`);
+for (const id of early) console.info(id);
+printCount("Modules in it that should come later", early.length, 0);
 
 async function scriptsLoadedForHome() {
   const app = await new Application(await setUpHome()).start();

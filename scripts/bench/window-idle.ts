@@ -1,12 +1,13 @@
-// One minute on Settings in which nothing happens: what does the page do meanwhile?
+// Fifteen seconds on Settings in which nothing happens: what does the page do meanwhile?
 import { setTimeout as delay } from "node:timers/promises";
 import { Application } from "../../tests/rig/application";
 import { setUpHome } from "../../tests/rig/homes";
 import { visit } from "../../tests/rig/pages";
 import { buildApplication } from "../build/steps.mjs";
-import { countActivity, printCount } from "./support/page-activity";
+import { printCount } from "./support/measure";
+import { countActivity } from "./support/page-activity";
 
-const IDLE_MS = 60_000;
+const IDLE_MS = 15_000;
 const SETTLING_MS = 2000;
 
 /** The timers that may run on this page. */

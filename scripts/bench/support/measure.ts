@@ -1,3 +1,13 @@
+import { appendFileSync } from "node:fs";
+
+/** A row of the table that `npm run bench` ends in. Every goal is reported through this module. */
+export interface Result {
+  what: string;
+  figure: string;
+  goal: string;
+  verdict: "holds" | "MISSED" | "FAILED";
+}
+
 export function median(values: readonly number[]): number {
   return values.toSorted((first, second) => first - second)[values.length >> 1] ?? Number.NaN;
 }
@@ -35,8 +45,20 @@ export function printRatio(
   atMost: number,
   unit = "ms",
 ) {
-  const ratio = measured / baseline;
-  const verdict = ratio <= atMost ? "within" : "OVER";
   const figures = `${measured.toFixed(2)} ${unit} against ${baseline.toFixed(2)} ${unit}`;
-  console.info(`${what}: ${ratio.toFixed(2)} × (${figures}), ${verdict} the limit of ${atMost}`);
+  const ratio = measured / baseline;
+  report(`${what} (${figures})`, ratio, `${ratio.toFixed(2)} ×`, atMost);
+}
+
+export function printCount(what: string, count: number, atMost: number) {
+  report(what, count, String(count), atMost);
+}
+
+/** A figure that is no number misses its goal. */
+function report(what: string, value: number, figure: string, atMost: number) {
+  const verdict = value <= atMost ? "holds" : "MISSED";
+  const result: Result = { what, figure, goal: `≤ ${atMost}`, verdict };
+  console.info(`${what}: ${figure}, goal ${result.goal}, ${verdict}`);
+  const resultsPath = process.env.TOLMIRA_BENCH_RESULTS;
+  if (resultsPath) appendFileSync(resultsPath, `${JSON.stringify(result)}\n`);
 }

@@ -58,7 +58,3 @@ export async function longestTaskMs(page: Page, work: () => Promise<unknown>) {
   if (tasks.length === 0) throw new Error("The trace holds no task of a page.");
   return tasks.reduce((longest, { tdur = 0 }) => Math.max(longest, tdur), 0) / 1000;
 }
-
-export function printCount(what: string, count: number, atMost: number) {
-  console.info(`${what}: ${count}, ${count <= atMost ? "within" : "OVER"} the limit of ${atMost}`);
-}
