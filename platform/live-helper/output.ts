@@ -27,8 +27,8 @@ export class Output {
   #isChangingDevice = false;
   #deviceTriedAt = -Infinity;
   #deviceCalledAt = -Infinity;
-  /** Up to when the clock has played. */
-  #playedUntil = performance.now();
+  /** Up to when the clock has played. It begins with the first tick, when the set-up is over. */
+  #playedUntil: number | undefined;
   #capture = readScript().capture;
   #peaks: { at: number; left: number; right: number }[] = [];
   readonly #metrics = { transformerMs: 0, totalMs: 0, bufferAvailable: 0, droppedFrames: 0 };
@@ -112,6 +112,7 @@ export class Output {
 
   #playByClock(now: number) {
     const capacity = this.#wantedFrames();
+    this.#playedUntil ??= now;
     const lateFrames = (now - this.#playedUntil) * FRAMES_PER_MS;
     this.#noteFill(capacity - lateFrames);
     let frames = Math.floor(Math.min(capacity, lateFrames) / QUANTUM_FRAMES) * QUANTUM_FRAMES;

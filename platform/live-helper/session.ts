@@ -11,6 +11,7 @@ import { listenTo } from "./listening";
 import { MidiInputs } from "./midi";
 import { factoryState, type MusicState, stateOfSound } from "./music/music-state";
 import { type Performance, Synthesiser } from "./music/synthesiser";
+import { SAMPLE_RATE_HZ } from "./music/wavetables";
 import { Output } from "./output";
 import { Refusal } from "./refusal";
 import {
@@ -57,6 +58,7 @@ export class Session {
     this.#update(request);
     this.#setTransport(request);
 
+    rehearse(this.#performance);
     this.#synthesiser = new Synthesiser(this.#checkpoint, this.#performance);
     this.#output = new Output(this.#synthesiser, () => this.#performance.controls.bufferFrames);
     this.#midi = new MidiInputs(() => this.#holdNotes());
@@ -194,4 +196,10 @@ export class Session {
     this.#performance.blend = this.#roster.blend();
     return this.#roster.report();
   }
+}
+
+/** Code that has never run is slower than the music, so one second of it is played to nobody. */
+function rehearse(performance: Performance) {
+  const synthesiser = new Synthesiser(factoryState(), { ...performance, isPlaying: true });
+  synthesiser.render(new Int16Array(2 * SAMPLE_RATE_HZ));
 }
