@@ -32,12 +32,12 @@ const WHEN = [
 
 /** Words that describe music or its making, and so name no song. */
 const SHOP_TALK =
-  /echo|tape|cassette|vinyl|analog|ties$|style|instrument|music|song|track|beat|bass|drum|rhythm|section|groove|melody|pulse|player|verse|theme|around|figure|motif|tempo|solo/;
+  /echo|tape|cassette|vinyl|analog|ties$|style|instrument|music|song|track|beat|bass|drum|rhythm|section|groove|melody|pulse|player|verse|theme|around|figure|motif|tempo|solo|piece|^cue$|quartet|^builds$/;
 
 /** Three names of three shapes. The first takes its picture from the brief, if that has one. */
 export function songTitles({ brief, existingTitles }: SongTitleInput, random: Random) {
   const [wish = ""] = (brief.direction ?? "").split(/[,.;]/);
-  const picture = keywords(wish).findLast(isPicture);
+  const picture = nouns(wish).findLast(isPicture);
   const taken = new Set(existingTitles.map((title) => title.toLowerCase()));
   const shapes = [
     (thing: string) => `${random.pick(QUALITIES)} ${thing}`,
@@ -51,6 +51,13 @@ export function songTitles({ brief, existingTitles }: SongTitleInput, random: Ra
     while (taken.has(title.toLowerCase())) title = shape(random.pick(THINGS));
     return title;
   });
+}
+
+/** A word that stands right before another keyword only describes it: "tight" in "tight drums". */
+function nouns(text: string) {
+  const words = keywords(text);
+  const stands = (phrase: string) => text.toLowerCase().includes(phrase.toLowerCase());
+  return words.filter((word) => !words.some((next) => stands(`${word} ${next}`)));
 }
 
 function isPicture(word: string) {
