@@ -1,4 +1,4 @@
-import express, { type ErrorRequestHandler, Router } from "express";
+import { type NextFunction, type Request, type Response, Router } from "express";
 import { isRecord, isRfcUuid } from "../../shared/guards";
 import { IMPORT_TOKEN_HEADER } from "../../shared/kinds/song-audio-inputs";
 import { trackedAsyncHandler } from "../frame/api-activity";
@@ -54,13 +54,14 @@ songAudioInputsRouter.post(
 
 songAudioInputsRouter.post(
   "/",
-  express.raw({ type: "audio/wav", limit: SONG_AUDIO_INPUT_MAX_UPLOAD_BYTES }),
+  readWaveChunks,
   trackedAsyncHandler(async (request, response) => {
     const displayName = consumeSongAudioImportTicket(request.get(IMPORT_TOKEN_HEADER));
-    if (!Buffer.isBuffer(request.body)) {
+    const chunks: Buffer[] | undefined = response.locals.waveChunks;
+    if (!chunks) {
       throw invalidAudioInput("Song audio input upload must be an audio/wav body.", 415);
     }
-    response.status(201).json({ audioInput: await storeSongAudioInput(request.body, displayName) });
+    response.status(201).json({ audioInput: await storeSongAudioInput(chunks, displayName) });
   }),
 );
 
@@ -75,13 +76,26 @@ songAudioInputsRouter.delete(
   }),
 );
 
-const wordUploadFailures: ErrorRequestHandler = (error, _request, _response, next) => {
-  // Nobody is left to answer.
-  if (error?.type === "request.aborted") return;
-  next(error?.type === "entity.too.large" ? wrongAudioInputSize(413) : error);
-};
+songAudioInputsRouter.use(answerServiceError);
 
-songAudioInputsRouter.use(wordUploadFailures, answerServiceError);
+/**
+ * Not `express.raw`: joining the chunks of a long sound holds up the whole host. An upload that
+ * breaks off never ends, and nobody is left to answer.
+ */
+function readWaveChunks(request: Request, response: Response, next: NextFunction) {
+  if (!request.is("audio/wav")) return next();
+  const chunks: Buffer[] = [];
+  let byteLength = 0;
+  const isTooLarge = () => byteLength > SONG_AUDIO_INPUT_MAX_UPLOAD_BYTES;
+  request.on("data", (chunk: Buffer) => {
+    byteLength += chunk.length;
+    if (!isTooLarge()) chunks.push(chunk);
+  });
+  request.on("end", () => {
+    response.locals.waveChunks = chunks;
+    next(isTooLarge() ? wrongAudioInputSize(413) : undefined);
+  });
+}
 
 function exactBody(body: unknown, subject: string, fields: string[]) {
   if (isRecord(body) && hasExactly(body, fields)) return body;

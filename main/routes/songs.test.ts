@@ -149,6 +149,7 @@ describe("an audio input", () => {
     const api = await serve();
     const { audioInput } = await upload(api, wave(66_150));
     expect(audioInput).toMatchObject({ displayName: "my hum.mp3", durationSeconds: 1.5 });
+    expect(readFileSync(songAudioInputPath(audioInput.id)).equals(wave(66_150))).toBe(true);
     expect((await api.delete(`/audio-inputs/${audioInput.id.toUpperCase()}`)).status).toBe(200);
     expect(readdirSync(songAudioInputsDirectory())).toEqual([]);
 
@@ -172,6 +173,12 @@ describe("an audio input", () => {
       });
     }
     expect(await upload(api, wave(44_100), "audio/x-wav")).toMatchObject({ status: 415 });
+    const tooLarge = await fetch(`${api.url}/audio-inputs`, {
+      method: "POST",
+      headers: { "Content-Type": "audio/wav" },
+      body: new Uint8Array(72 * 1024 * 1024 + 1),
+    });
+    expect(tooLarge.status).toBe(413);
     expect(readdirSync(songAudioInputsDirectory())).toEqual([]);
   });
 

@@ -162,7 +162,7 @@ it("asks the language model nothing for an AI client", async () => {
 
 it("follows an input as far as it covers the prepared length, and fails alone without its file", async () => {
   const input = await storeSongAudioInput(
-    waveBytes(60 * 44_100, { sampleRateHz: 44_100 }),
+    [waveBytes(60 * 44_100, { sampleRateHz: 44_100 })],
     "hum.wav",
   );
   const workflow = advancedSong({

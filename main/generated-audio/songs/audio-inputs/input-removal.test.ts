@@ -28,7 +28,7 @@ import { listSongAudioInputs, storeSongAudioInput } from "./song-audio-inputs";
 const engine = useTestEngine({ models: ["stable-audio-3-medium"] });
 
 const storedInput = async () =>
-  (await storeSongAudioInput(waveBytes(44_100, { sampleRateHz: 44_100 }), "hum.wav")).id;
+  (await storeSongAudioInput([waveBytes(44_100, { sampleRateHz: 44_100 })], "hum.wav")).id;
 const files = () => readdirSync(songAudioInputsDirectory()).sort();
 
 async function songFrom(audioInputId: string) {

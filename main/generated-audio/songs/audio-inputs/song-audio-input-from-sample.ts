@@ -30,7 +30,7 @@ export async function importSampleAsSongAudioInput(sampleProjectId: string, vari
     closeSync(file.fd),
   );
   // The store would take a title with a slash for a path.
-  return storeSongAudioInput(wave, sample.title.replace(/[/\\]/g, " "));
+  return storeSongAudioInput([wave], sample.title.replace(/[/\\]/g, " "));
 }
 
 async function readTrimmedWave(fd: number, audio: VariationAudio, title: string) {

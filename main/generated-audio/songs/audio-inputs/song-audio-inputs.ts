@@ -29,10 +29,10 @@ import { songAudioInputPath, songAudioInputsDirectory } from "./input-paths";
 export const SONG_AUDIO_INPUT_MAX_UPLOAD_BYTES = 72 * 1024 * 1024;
 
 /** Keeps a WAV byte for byte. The row comes last, so it never names a file that a power cut took. */
-export function storeSongAudioInput(bytes: Uint8Array, name: string) {
+export function storeSongAudioInput(chunks: Uint8Array[], name: string) {
   return withLibraryWrite("importing audio", async () => {
     const displayName = parseDisplayName(name);
-    const { byteLength } = bytes;
+    const byteLength = chunks.reduce((sum, chunk) => sum + chunk.byteLength, 0);
     if (byteLength < 1 || byteLength > SONG_AUDIO_INPUT_MAX_UPLOAD_BYTES)
       throw wrongAudioInputSize();
     const folder = songAudioInputsDirectory();
@@ -43,7 +43,7 @@ export function storeSongAudioInput(bytes: Uint8Array, name: string) {
     const partialPath = join(folder, `${id}.partial`);
     const path = songAudioInputPath(id);
     try {
-      const layout = await writeCheckedWave(partialPath, bytes);
+      const layout = await writeCheckedWave(partialPath, chunks, byteLength);
       await rename(partialPath, path);
       await syncFoldersUpward(folder);
       const [row] = await getDb()
@@ -99,11 +99,11 @@ export function parseDisplayName(name: string) {
   return displayName;
 }
 
-async function writeCheckedWave(path: string, bytes: Uint8Array) {
+async function writeCheckedWave(path: string, chunks: Uint8Array[], byteLength: number) {
   const file = await open(path, "wx+", 0o600);
   try {
-    const { bytesWritten } = await file.write(bytes, 0, bytes.byteLength, 0);
-    if (bytesWritten < bytes.byteLength)
+    const { bytesWritten } = await file.writev(chunks, 0);
+    if (bytesWritten < byteLength)
       throw invalidAudioInput("Song audio input could not be stored completely.");
     const layout = storableLayout(file.fd);
     await file.datasync();
