@@ -267,6 +267,7 @@ describe.each([
     void ("reset" in page ? page.reset() : page.resetEngine());
     await pass();
     expect(host.requests.slice(-2).map(({ route }) => route)).toEqual(["PUT notes", "POST reset"]);
+    expect(page.describe().activeNotes).toEqual([]);
 
     Object.assign(host.session ?? {}, { activeNotes: [72] });
     await open(host);

@@ -102,15 +102,20 @@ export class HeldNotes<Live extends LiveSession> {
   }
 
   async #send(notes: number[]) {
-    const live = this.session.target;
+    const { session } = this;
+    const live = session.target;
     if (!live) return;
-    const isStatusCurrent = this.session.watchStatus();
+    const isStatusCurrent = session.watchStatus();
     this.#isUnconfirmed = true;
-    const answer = await this.session.api.setNotes(live.id, { sequence: ++this.#sequence, notes });
+    const answer = await session.api.setNotes(live.id, { sequence: ++this.#sequence, notes });
     this.#isUnconfirmed = false;
     this.#retries = 0;
-    this.session.clearErrorOf("notes");
-    if (isStatusCurrent()) this.session.accept(answer);
+    session.clearErrorOf("notes");
+    if (isStatusCurrent()) session.accept(answer);
+    else if (answer && session.live?.id === answer.id) {
+      // No poll runs during an action, so the keys that it has released would stay lit.
+      session.accept({ ...session.live, activeNotes: answer.activeNotes });
+    }
   }
 }
 
