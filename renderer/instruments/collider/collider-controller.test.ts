@@ -52,6 +52,15 @@ it("adds unused suggestions up to six, and keeps its last text", async () => {
   expect(copies()).toEqual(thrice("Strings"));
 });
 
+it("adds a node beside the one that stands at its place, not over it", async () => {
+  const { collider } = await open();
+  collider.addTextNode();
+  collider.deleteNode("drums");
+  collider.addTextNode();
+  const places = collider.surface.nodes.map(({ x, y }) => `${x.toFixed(2)} ${y.toFixed(2)}`);
+  expect(places.slice(1)).toEqual(["0.74 0.64", "0.50 0.78"]);
+});
+
 it.each([
   { also: "nothing", note: "The previous prompts were restored." },
   {

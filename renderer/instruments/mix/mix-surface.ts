@@ -36,6 +36,9 @@ export const LISTENER = "listener";
 
 export const EMPTY_SURFACE: MixSurface<never> = { listener: { x: 0.5, y: 0.5 }, nodes: [] };
 
+/** Nearer than this share of the surface, one node hides much of another. */
+const COVERING_DISTANCE = 0.05;
+
 export function surfaceFromStored<Stored extends PromptNode>(stored: PromptSurface<Stored>) {
   const nodes = stored.prompts
     .toSorted((first, second) => first.order - second.order)
@@ -80,17 +83,18 @@ export function hasAudio(nodes: readonly Pick<MixNode, "kind">[]) {
   return nodes.some(({ kind }) => kind === "audio");
 }
 
-/** The node that follows these, at the next of six places clockwise from the top of an ellipse. */
+/** The node that follows these, at the next free one of six places clockwise around an ellipse. */
 export function nextNode(nodes: MixNode[], radii: SurfacePoint, id: string = crypto.randomUUID()) {
   const order = nodes.length;
-  const angle = (order / MAX_LIVE_PROMPTS) * 2 * Math.PI - Math.PI / 2;
-  return {
-    id,
-    order,
-    x: 0.5 + radii.x * Math.cos(angle),
-    y: 0.5 + radii.y * Math.sin(angle),
-    colorIndex: order % (MAX_COLOR_INDEX + 1),
+  const placeAt = (index: number) => {
+    const angle = (index / MAX_LIVE_PROMPTS) * 2 * Math.PI - Math.PI / 2;
+    return { x: 0.5 + radii.x * Math.cos(angle), y: 0.5 + radii.y * Math.sin(angle) };
   };
+  const isFree = ({ x, y }: SurfacePoint) =>
+    nodes.every((node) => Math.hypot(node.x - x, node.y - y) >= COVERING_DISTANCE);
+  const places = Array.from({ length: MAX_LIVE_PROMPTS }, (_, step) => placeAt(order + step));
+  const place = places.find(isFree) ?? placeAt(order);
+  return { id, order, ...place, colorIndex: order % (MAX_COLOR_INDEX + 1) };
 }
 
 export function withNode<Node extends MixNode>(surface: MixSurface<Node>, node: Node) {
