@@ -83,6 +83,10 @@ it("plays Jam by keys and pointer, lets no note hang, and closes only once all i
   await chaos.click({ position: { x: 20, y: 4 } });
   await expectToHear({ controls: { temperature: 1, topK: 100 } });
 
+  await button(page, "Jam settings").press("Enter");
+  await page.getByRole("slider", { name: "Top K" }).press("Escape");
+  await expect.poll(() => hasFocus(button(page, "Jam settings"))).toBe(true);
+
   await page.route("**/api/instruments/jam/settings", (route) => route.abort());
   await button(page, "Next preset").click();
   await app.requestClose(page);
@@ -163,7 +167,7 @@ it("throws, renames, adds and trashes Collider's nodes, and the blend follows", 
 });
 
 it("mixes Vorel as list and surface, keeps a bank, and plays after a reload", async () => {
-  const { page, heard, expectToHear } = await launchInstrument<BlendLiveSession>("vorel");
+  const { app, page, heard, expectToHear } = await launchInstrument<BlendLiveSession>("vorel");
   const { keyboard, mouse } = page;
   const field = page.getByRole("textbox", { name: "Prompt 1" });
   const firstWeight = async () => {
@@ -201,4 +205,15 @@ it("mixes Vorel as list and surface, keeps a bank, and plays after a reload", as
   await keyboard.press("Space");
   await expectToHear({ transport: "playing" });
   expect(await page.getByRole("alert").count()).toBe(0);
+
+  // A view that fails leaves its controller standing, and that still saves at the close.
+  await page.route("**/api/instruments/vorel/settings", (route) => route.abort());
+  await page.evaluate("void (Number.prototype.toFixed = null)");
+  await page.getByRole("switch", { name: "No drums" }).click();
+  await page.getByText("Something went wrong on this page").waitFor();
+  await page.unrouteAll();
+  await close(app, page);
+  expect(await app.api.get("/api/instruments/vorel/settings")).toMatchObject({
+    settings: { drumless: true },
+  });
 });

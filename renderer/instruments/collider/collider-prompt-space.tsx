@@ -203,7 +203,7 @@ export function ColliderPromptSpace({ state, actions }: ColliderViewProps) {
               ) : (
                 // biome-ignore lint/a11y/noStaticElementInteractions: Enter on the node does the same
                 <div
-                  className="collider-label max-w-56 truncate group-data-dragging/stage:not-data-selected:opacity-45"
+                  className="collider-label max-w-(--room) truncate group-data-dragging/stage:not-data-selected:opacity-45"
                   data-selected={node.id === selectedId || undefined}
                   onDoubleClick={() => openEdit(node)}
                 >

@@ -201,7 +201,12 @@ export class ColliderStage {
 
   #paint() {
     const isPlaying = this.owner.session.live?.transport === "playing";
-    this.#painter?.paint(this.owner.surface, this.#size, isPlaying ? this.#level : null);
+    this.#painter?.paint({
+      surface: this.owner.surface,
+      size: this.#size,
+      level: isPlaying ? this.#level : null,
+      isFlying: this.#flying.size > 0,
+    });
   }
 
   #report(key: string, { x, y }: SurfacePoint) {

@@ -1,5 +1,6 @@
 import type { SurfacePoint } from "../../../shared/instruments/instrument-settings";
-import { setAttribute, setText } from "../controls/live-figures";
+import { BodyParts } from "../mix/body-parts";
+import { labelStyle, layOutLabels } from "../mix/label-layout";
 import {
   colliderBlendWeights,
   LISTENER,
@@ -8,56 +9,69 @@ import {
   nodeName,
   type StageSize,
 } from "../mix/mix-surface";
-import { labelShift, percentOf } from "../mix/stage-geometry";
+import { percentOf } from "../mix/stage-geometry";
 import { COLLIDER_NODE_RADIUS, colliderWeightArcPath } from "./collider-physics";
 
-/** Nearer to the top, a label above its node would leave the stage or hide under a toolbar. */
-const LABEL_HEADROOM = 128;
-/** More room than this changes nothing, and so needn't be written. */
-const WIDEST_LABEL = 380;
+/** The headroom is the toolbars'. */
+const LABELS = { nodeRadius: 24, offset: -47, height: 26, widest: 224, headroom: 68 };
 
-/** Writes places and weights to the elements that React has made, found by body and part. */
+interface Scene {
+  surface: MixSurface;
+  size: StageSize;
+  /** Null while nothing plays. */
+  level: number | null;
+  isFlying: boolean;
+}
+
+/** Writes places and weights to the elements that React has made. */
 export class StagePainter {
-  readonly #parts = new Map<string, Element>();
-  #painted: { surface: MixSurface; size: StageSize; level: number | null } | null = null;
+  readonly #parts: BodyParts;
+  readonly #isEditing: boolean;
+  #painted: Scene | null = null;
 
   constructor(root: Element) {
-    for (const part of root.querySelectorAll<HTMLElement>("[data-part]")) {
-      const body = part.closest("[data-body]")?.getAttribute("data-body");
-      this.#parts.set(`${body} ${part.dataset.part}`, part);
-    }
+    this.#parts = new BodyParts(root);
+    this.#isEditing = root.querySelector("[data-edited]") !== null;
   }
 
-  /** `level` is null while nothing plays. */
-  paint(surface: MixSurface, size: StageSize, level: number | null) {
-    const hasMoved = surface !== this.#painted?.surface || size !== this.#painted.size;
-    if (!hasMoved && level === this.#painted?.level) return;
-    this.#painted = { surface, size, level };
+  paint(scene: Scene) {
+    const { surface, size, level, isFlying } = scene;
+    const before = this.#painted;
+    const hasMoved =
+      surface !== before?.surface || size !== before.size || isFlying !== before.isFlying;
+    if (!hasMoved && level === before?.level) return;
+    this.#painted = scene;
 
     const weights = colliderBlendWeights(surface.listener, surface.nodes, size);
     const listener = toPixels(surface.listener, size);
-    this.#place(LISTENER, listener);
-    for (const node of surface.nodes) {
+    const nodes = surface.nodes.map((node) => ({ ...node, ...toPixels(node, size) }));
+    this.#parts.place(LISTENER, listener);
+    if (hasMoved) this.#paintLabels(nodes, scene);
+    for (const node of nodes) {
       const weight = weights[node.id] ?? 0;
-      if (hasMoved) this.#paintNode(node, weight, listener, size);
-      this.#write(node.id, "ring", {
+      if (hasMoved) this.#paintNode(node, weight, listener);
+      this.#parts.write(node.id, "ring", {
         r: (COLLIDER_NODE_RADIUS + (level ?? 0) * (24 + 52 * weight)).toFixed(1),
         opacity: level === null ? 0 : (0.1 + 0.32 * weight).toFixed(2),
       });
     }
   }
 
-  #paintNode(node: MixNode, weight: number, listener: SurfacePoint, size: StageSize) {
-    const { id } = node;
-    const { x, y } = toPixels(node, size);
+  #paintLabels(nodes: MixNode[], { size, isFlying }: Scene) {
+    // Labels that dodged each other in flight would flicker, and a field needs all of its width.
+    const groups = isFlying || this.#isEditing ? nodes.map((node) => [node]) : [nodes];
+    for (const label of groups.flatMap((group) => layOutLabels(group, size, LABELS))) {
+      this.#parts.write(label.node.id, "label", { style: labelStyle(label) });
+    }
+  }
+
+  #paintNode(node: MixNode, weight: number, listener: SurfacePoint) {
+    const { id, x, y } = node;
     const percent = percentOf(weight);
     const kind = node.kind === "text" ? "Text" : "Audio";
-    const room = (pixels: number) => `${Math.round(Math.min(pixels, WIDEST_LABEL))}px`;
-    const shiftX = labelShift(room(x), room(size.width - x));
-    const shiftY = y < LABEL_HEADROOM ? "34px" : "calc(-100% - 34px)";
 
-    this.#place(id, { x, y });
-    this.#write(id, "line", {
+    this.#parts.place(id, { x, y });
+    this.#parts.write(id, "line", {
       x1: x,
       y1: y,
       x2: listener.x,
@@ -65,26 +79,14 @@ export class StagePainter {
       "stroke-width": (0.6 + 1.4 * weight).toFixed(2),
       opacity: (0.16 + 0.68 * weight).toFixed(2),
     });
-    this.#write(id, "label", { style: `translate: ${shiftX} ${shiftY}` });
-    this.#write(id, "glow", {
+    this.#parts.write(id, "glow", {
       style: `opacity: ${(0.2 + 0.8 * (percent / 100) ** 0.6).toFixed(2)}`,
     });
-    this.#write(id, "wedge", { d: colliderWeightArcPath(0, 0, 18, percent / 100) });
-    this.#write(id, "button", {
+    this.#parts.write(id, "wedge", { d: colliderWeightArcPath(0, 0, 18, percent / 100) });
+    this.#parts.write(id, "button", {
       "aria-label": `${kind} prompt ${nodeName(node)}, ${percent} percent influence`,
     });
-    const figure = this.#parts.get(`${id} percent`);
-    if (figure) setText(figure, String(percent));
-  }
-
-  #place(body: string, { x, y }: SurfacePoint) {
-    this.#write(body, "holder", { style: `translate: ${x}px ${y}px` });
-  }
-
-  #write(body: string, part: string, attributes: Record<string, string | number>) {
-    const element = this.#parts.get(`${body} ${part}`);
-    if (!element) return;
-    for (const [name, value] of Object.entries(attributes)) setAttribute(element, name, `${value}`);
+    this.#parts.showPercent(id, percent);
   }
 }
 

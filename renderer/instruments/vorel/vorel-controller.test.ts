@@ -28,8 +28,20 @@ it("starts with its first prompt, and stops with its last", async () => {
 
   await vorel.removeAudioPrompt(audio ?? "");
   await pass(200);
-  expect(vorel.describe()).toMatchObject({ phase: "ready", promptCount: 0, error: null });
+  expect(vorel.describe()).toMatchObject({ phase: "ready", nodes: [], error: null });
   expect([host.session, host.surface.prompts]).toEqual([null, []]);
+});
+
+it("keeps an edit that outlasts its session, and leaves the restart to the player", async () => {
+  const { host, vorel, change } = await open("Strings");
+  await vorel.addAudioPrompt();
+  host.session = null;
+  await pass(50);
+  change("strings", { text: "Cellos" });
+  await pass();
+  expect([vorel.describe().phase, host.session]).toEqual(["error", null]);
+  await vorel.session.initialize();
+  expect([host.roster, vorel.describe().error]).toEqual([["Cellos"], null]);
 });
 
 it("sends a refused roster until it is taken, and then takes back only its own error", async () => {

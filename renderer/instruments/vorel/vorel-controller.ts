@@ -20,6 +20,7 @@ import {
 import { shiftedOctave } from "../controls/notes";
 import {
   canAddNode,
+  describeNode,
   EMPTY_SURFACE,
   rosterMatchesSession,
   surfaceFromStored,
@@ -147,7 +148,7 @@ export class VorelController {
       sessionLocked: locked || !live,
       settings: this.#settings,
       modelId: live?.modelId ?? this.#settings.selectedModelId,
-      promptCount: this.#surface.nodes.length,
+      nodes: this.#surface.nodes.map(describeNode),
       audioStatuses: Object.fromEntries(
         live?.prompts.filter(({ kind }) => kind === "audio").map((it) => [it.id, it.status]) ?? [],
       ),
@@ -365,6 +366,8 @@ export class VorelController {
   async #startWithFirstPrompt() {
     const { session } = this;
     const modelId = this.#settings.selectedModelId;
+    // An edit that ends because the session did is kept for the player's retry, and starts nothing.
+    if (session.phase !== "ready") return;
     if (!session.models.some(({ id }) => id === modelId)) return session.setPhase("no-models");
     await session.replace("start", TEXTS.couldNotStart, (scope) => {
       session.setPhase("loading");

@@ -1,12 +1,11 @@
 import { FileMusic, Plus } from "lucide-react";
-import { type CSSProperties, useSyncExternalStore } from "react";
+import type { CSSProperties } from "react";
 import { MAX_LIVE_PROMPTS } from "../../../shared/instruments/live-prompts";
 import { useAppThemeId, useIsDarkTheme } from "../../theme/theme-context";
 import { InstrumentButton } from "../controls/buttons";
 import { promptColorAt } from "../controls/prompt-text";
 import type { VorelViewAdapter } from "./vorel-controller";
-import type { VorelNode } from "./vorel-nodes";
-import { VorelPromptList } from "./vorel-prompt-list";
+import { type MixProps, VorelPromptList } from "./vorel-prompt-list";
 import { VorelPromptSurface } from "./vorel-prompt-surface";
 import { RACK_UNIT_CLASSES, VorelSliderRow } from "./vorel-rack";
 
@@ -23,14 +22,14 @@ const VOREL_PROMPT_COLORS = [
 
 export function VorelMixer(adapter: VorelViewAdapter) {
   const { state, actions } = adapter;
-  const cannotAdd = state.rosterLocked || state.promptCount >= MAX_LIVE_PROMPTS;
+  const cannotAdd = state.rosterLocked || state.nodes.length >= MAX_LIVE_PROMPTS;
   return (
     <section className="flex min-h-0 flex-col gap-2.5 py-3 pl-4">
       <div className="flex items-center gap-2">
         <div className="mr-auto">
           <h2 className="eyebrow text-(--instrument-content-75)">Prompt mix</h2>
           <p className="text-(--instrument-content-55) tabular-nums">
-            {state.promptCount} of {MAX_LIVE_PROMPTS} text or audio sources
+            {state.nodes.length} of {MAX_LIVE_PROMPTS} text or audio sources
           </p>
         </div>
         <InstrumentButton
@@ -60,13 +59,10 @@ export function VorelMixer(adapter: VorelViewAdapter) {
   );
 }
 
-/** Follows the weights and places by itself, so that a drag draws nothing else again. */
 function Mix(adapter: VorelViewAdapter) {
-  const { state, actions } = adapter;
-  const surface = useSyncExternalStore(actions.session.subscribe, () => actions.surface);
   const [theme, dark] = [useAppThemeId(), useIsDarkTheme()];
-  const colored = ({ colorIndex }: VorelNode) =>
+  const colored: MixProps["colored"] = ({ colorIndex }) =>
     ({ "--node": promptColorAt(theme, VOREL_PROMPT_COLORS, colorIndex, dark) }) as CSSProperties;
-  const Kind = state.settings.mixMode === "list" ? VorelPromptList : VorelPromptSurface;
-  return <Kind surface={surface} colored={colored} {...adapter} />;
+  const Kind = adapter.state.settings.mixMode === "list" ? VorelPromptList : VorelPromptSurface;
+  return <Kind colored={colored} {...adapter} />;
 }

@@ -1,5 +1,11 @@
 import { FileMusic, X } from "lucide-react";
-import { type CSSProperties, type KeyboardEvent, useRef, useState } from "react";
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from "react";
 import { normalizeRealtimePromptText } from "../../../shared/instruments/live-prompts";
 import { Badge } from "../../ui/badge";
 import { InstrumentButton } from "../controls/buttons";
@@ -7,13 +13,12 @@ import { Range } from "../controls/fields";
 import { nodeName, withNodeChanged, withoutNode } from "../mix/mix-surface";
 import { percentOf } from "../mix/stage-geometry";
 import type { VorelViewAdapter } from "./vorel-controller";
-import type { VorelNode, VorelSurface } from "./vorel-nodes";
+import type { VorelNode } from "./vorel-nodes";
 import { RACK_UNIT_CLASSES } from "./vorel-rack";
 
 export interface MixProps extends VorelViewAdapter {
-  surface: VorelSurface;
   /** Sets `--node` to the node's colour. */
-  colored(node: VorelNode): CSSProperties;
+  colored(node: Pick<VorelNode, "colorIndex">): CSSProperties;
 }
 
 const AUDIO_BADGES = {
@@ -22,8 +27,11 @@ const AUDIO_BADGES = {
   error: { label: "Failed", className: "bg-red-400/15 text-red-300" },
 };
 
+/** Follows the weights by itself, so that a slider draws nothing else again. */
 export function VorelPromptList(mix: MixProps) {
-  if (mix.surface.nodes.length === 0) {
+  const { actions } = mix;
+  const { nodes } = useSyncExternalStore(actions.session.subscribe, () => actions.surface);
+  if (nodes.length === 0) {
     return (
       <div className="flex flex-1 flex-col items-center justify-center gap-1.5 rounded-xl border border-(--instrument-content-24) border-dashed bg-(--instrument-empty-background) p-8 text-center">
         <p className="font-semibold text-sm">Start with a text prompt</p>
@@ -36,17 +44,17 @@ export function VorelPromptList(mix: MixProps) {
   }
   return (
     <ul className="flex min-h-0 flex-1 flex-col gap-1.5 overflow-y-auto">
-      {mix.surface.nodes.map((node) => (
+      {nodes.map((node) => (
         <PromptCard key={node.id} node={node} {...mix} />
       ))}
     </ul>
   );
 }
 
-function PromptCard({ node, surface, colored, state, actions }: MixProps & { node: VorelNode }) {
+function PromptCard({ node, colored, state, actions }: MixProps & { node: VorelNode }) {
   const name = nodeName(node);
   const status = state.audioStatuses[node.id] ?? "ready";
-  const isNeeded = surface.nodes.length === 1 && status !== "error";
+  const isNeeded = state.nodes.length === 1 && status !== "error";
   const percent = `${percentOf(node.weight)}%`;
 
   function remove() {
