@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { COLLIDER_PROMPT_SUGGESTIONS } from "../../shared/instruments/factory-prompts";
 import {
   COLLIDER_DEFAULT_SETTINGS,
   COLLIDER_MIDI_INPUT_MODES,
@@ -9,7 +10,6 @@ import {
 } from "../../shared/instruments/instrument-settings";
 import { colliderPromptNodes, colliderSettings } from "../db/tables/instruments";
 import { ServiceError } from "../frame/service-error";
-import { COLLIDER_PROMPT_SUGGESTIONS } from "./collider-suggestions";
 import { createSettingsStore, createSurfaceStore, storeChecks } from "./instrument-stores";
 
 export class ColliderSettingsError extends ServiceError {

@@ -4,10 +4,10 @@ import {
   INSTRUMENT_WINDOW_TITLES,
   type InstrumentId,
 } from "../../shared/instruments";
+import { oneAfterAnother } from "../../shared/one-after-another";
 import { openRendererUrl } from "../frame/application-state";
 import { isolatedDataHome } from "../frame/data-home";
 import { rolePath } from "../frame/trusted-renderers";
-import { oneAfterAnother } from "../frame/waiting";
 import { instrumentBackgroundColor } from "../windows/appearance";
 import {
   bringForward,

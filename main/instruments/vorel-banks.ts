@@ -1,5 +1,6 @@
 // Only the helper reads or writes what is in a bank. The host decides where it lies, and that a
 // save replaces it whole or not at all.
+
 import { randomUUID } from "node:crypto";
 import {
   type BigIntStats,
@@ -20,7 +21,7 @@ import {
   type VorelBankSlot,
   type VorelBankView,
 } from "../../shared/instruments/vorel-banks";
-import { oneAfterAnother } from "../frame/waiting";
+import { oneAfterAnother } from "../../shared/one-after-another";
 import { syncFile, syncFolder } from "../storage/durable-files";
 import { isOwn, isPrivate } from "../storage/file-ownership";
 import { bankModelDirectory, invalidBank, migrateLegacyBankRoot } from "./vorel-bank-folders";

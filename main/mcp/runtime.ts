@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import type { McpProjectTarget } from "../../shared/mcp-destinations";
 import type { McpSettingsView } from "../../shared/mcp-settings";
+import { oneAfterAnother } from "../../shared/one-after-another";
 import { reportDiagnosticError } from "../frame/diagnostics";
 import { processStartTime } from "../frame/process-groups";
-import { oneAfterAnother } from "../frame/waiting";
 import {
   getMcpPreferences,
   type McpPreferences,

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { isIntegerBetween, isRecord } from "../../shared/guards";
+import { canonicalJson } from "../frame/canonical-json";
 import { isExactRevision, isSafeArtifactPath, isSafeRepo, isSha256 } from "./artifact-names";
 
 export const MODEL_LOCK_VERSION = 1;
@@ -135,17 +136,6 @@ function validateArtifact(value: unknown, context: string): ModelLockArtifact {
 
 function isFilledList(value: unknown): value is unknown[] {
   return Array.isArray(value) && value.length > 0;
-}
-
-/** JSON without white space and with sorted keys. Installs store its digest: it must never change. */
-function canonicalJson(value: unknown): string {
-  if (Array.isArray(value)) return `[${value.map(canonicalJson).join(",")}]`;
-  if (!isRecord(value)) return JSON.stringify(value);
-  const members = Object.keys(value)
-    .filter((key) => value[key] !== undefined)
-    .sort()
-    .map((key) => `${JSON.stringify(key)}:${canonicalJson(value[key])}`);
-  return `{${members.join(",")}}`;
 }
 
 function deepFreeze<T>(value: T): T {

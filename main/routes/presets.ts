@@ -1,9 +1,8 @@
 import { Router } from "express";
-import { isRecord } from "../../shared/guards";
+import { hasExactKeys, isRecord } from "../../shared/guards";
 import { trackedAsyncHandler } from "../frame/api-activity";
 import { invalidPreset } from "../generated-audio/presets/draft-fields";
 import type { PresetStore } from "../generated-audio/presets/generated-audio-presets";
-import { hasExactly } from "./request-body";
 
 /** The `/presets` of one kind. Its router answers the errors. */
 export function createPresetRouter(presets: PresetStore) {
@@ -45,7 +44,7 @@ export function createPresetRouter(presets: PresetStore) {
 
 function presetBody(body: unknown, fields: string[]) {
   if (!isRecord(body)) throw invalidPreset("Preset request must be an object.");
-  if (!hasExactly(body, fields)) {
+  if (!hasExactKeys(body, fields)) {
     throw invalidPreset("Preset request fields are invalid.");
   }
   return body;

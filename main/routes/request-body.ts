@@ -4,8 +4,3 @@ import { isRecord } from "../../shared/guards";
 export function requestObjectBody(body: unknown): Record<string, unknown> {
   return isRecord(body) ? body : {};
 }
-
-export function hasExactly(body: object, fields: string[]) {
-  const given = Object.keys(body);
-  return given.length === fields.length && fields.every((field) => given.includes(field));
-}

@@ -1,5 +1,5 @@
 import { type NextFunction, type Request, type Response, Router } from "express";
-import { isRecord, isRfcUuid } from "../../shared/guards";
+import { hasExactKeys, isRfcUuid } from "../../shared/guards";
 import { IMPORT_TOKEN_HEADER } from "../../shared/kinds/song-audio-inputs";
 import { trackedAsyncHandler } from "../frame/api-activity";
 import {
@@ -20,7 +20,6 @@ import {
 } from "../generated-audio/songs/audio-inputs/song-audio-inputs";
 import { answerServiceError } from "./answer-service-error";
 import { streamGeneratedArtifact } from "./generated-artifact-stream";
-import { hasExactly } from "./request-body";
 
 export const songAudioInputsRouter = Router();
 
@@ -98,7 +97,7 @@ function readWaveChunks(request: Request, response: Response, next: NextFunction
 }
 
 function exactBody(body: unknown, subject: string, fields: string[]) {
-  if (isRecord(body) && hasExactly(body, fields)) return body;
+  if (hasExactKeys(body, fields)) return body;
   throw invalidAudioInput(`${subject} request must contain only ${fields.join(" and ")}`);
 }
 

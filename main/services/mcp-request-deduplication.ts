@@ -1,8 +1,8 @@
 import { createHash } from "node:crypto";
 import { eq } from "drizzle-orm";
-import { isRecord } from "../../shared/guards";
 import { getDb } from "../db/database";
 import { mcpRequests } from "../db/schema";
+import { canonicalJson } from "../frame/canonical-json";
 import { McpAccessError } from "./mcp-preferences";
 
 /** One tool call: the id that the client chose, and a digest of everything it asked for. */
@@ -58,15 +58,4 @@ export async function deduplicateMcpRequest(
     if (winner) return winner;
     throw error;
   }
-}
-
-/** RFC 8785. A sorted copy for `JSON.stringify` wouldn't do: objects put names like "9" first. */
-function canonicalJson(value: unknown): string {
-  if (Array.isArray(value)) return `[${value.map(canonicalJson).join(",")}]`;
-  if (!isRecord(value)) return JSON.stringify(value ?? null);
-  const members = Object.keys(value)
-    .filter((name) => value[name] !== undefined)
-    .sort()
-    .map((name) => `${JSON.stringify(name)}:${canonicalJson(value[name])}`);
-  return `{${members.join(",")}}`;
 }

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { runFfmpeg } from "../ffmpeg/ffmpeg";
+import { chunkOf } from "../synthesis/wave-chunks";
 
 /** With a tag in front, where the real ones carry their provenance. */
 export function encodeMp3(wave: Buffer) {
@@ -22,14 +23,9 @@ export function noAudio(audio: Buffer) {
 
 /** NaN for anything but a WAV. */
 export function waveSeconds(wave: Buffer) {
-  if (!/^RIFF.{4}WAVE/s.test(wave.toString("latin1", 0, 12))) return Number.NaN;
-  let bytesPerSecond = Number.NaN;
-  for (let offset = 12; offset + 20 <= wave.length; ) {
-    const id = wave.toString("latin1", offset, offset + 4);
-    const size = wave.readUInt32LE(offset + 4);
-    if (id === "fmt ") bytesPerSecond = wave.readUInt32LE(offset + 16);
-    if (id === "data") return Math.min(size, wave.length - offset - 8) / bytesPerSecond;
-    offset += 8 + size + (size % 2);
-  }
-  return Number.NaN;
+  const format = chunkOf(wave, "fmt ");
+  const data = chunkOf(wave, "data");
+  if (!format || format.length < 12 || !data) return Number.NaN;
+  const bytesPerSecond = format.readUInt32LE(8);
+  return data.length / bytesPerSecond;
 }

@@ -1,5 +1,5 @@
 import { Trash2 } from "lucide-react";
-import { useRef, useState } from "react";
+import { useRef } from "react";
 import {
   AlertDialog,
   AlertDialogAction,
@@ -11,6 +11,7 @@ import {
   AlertDialogTitle,
 } from "../ui/alert-dialog";
 import { Button } from "../ui/button";
+import { useLastShown } from "../ui/use-last-shown";
 
 interface DeleteAudioDialogProps<Item> {
   /** Null while no question is open. */
@@ -32,9 +33,7 @@ export function DeleteAudioDialog<Item>({
   onClose,
   focusAfterDeletion,
 }: DeleteAudioDialogProps<Item>) {
-  // The dialog fades out with the words that it had.
-  const [shown, setShown] = useState(item);
-  if (item && item !== shown) setShown(item);
+  const shown = useLastShown(item);
   const confirmed = useRef(false);
   if (!shown) return null;
   const { title, noun } = describe(shown);

@@ -1,5 +1,6 @@
 import { desc, eq, sql } from "drizzle-orm";
 import { isOneOf } from "../../../shared/guards";
+import { oneAfterAnother } from "../../../shared/one-after-another";
 import { PROJECT_COVER_GRADIENT_IDS, type TolmiraProject } from "../../../shared/projects";
 import { type Database, getDb } from "../../db/database";
 import { tolmiraProjects } from "../../db/schema";
@@ -7,14 +8,8 @@ import { parseTolmiraProjectId, TolmiraProjectError } from "./project-fields";
 
 export type ProjectRow = typeof tolmiraProjects.$inferSelect;
 
-let lastMutation: Promise<unknown> = Promise.resolve();
-
 /** Every change runs here, one after another, so that their folder and row steps never mix. */
-export function serializeMutation<Result>(operation: () => Promise<Result>) {
-  const result = lastMutation.then(operation);
-  lastMutation = result.catch(() => {});
-  return result;
-}
+export const serializeMutation = oneAfterAnother();
 
 export async function projectRows() {
   const { updatedAt, id } = tolmiraProjects;

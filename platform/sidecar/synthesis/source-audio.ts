@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import { chunkOf } from "../../synthesis/wave-chunks";
 
 /** A sound that a song is to follow. */
 export interface SourceAudio {
@@ -28,13 +29,4 @@ export function readSourceAudio(path: string, sigmaMax: number): SourceAudio {
     // A trace at 0.98, the loudest voice at 0.8, and below that ever more in front.
     levelDb: 3 + (0.8 - sigmaMax) * (sigmaMax > 0.8 ? 140 : 15),
   };
-}
-
-function chunkOf(wave: Buffer, name: string) {
-  if (wave.toString("latin1", 8, 12) !== "WAVE") return undefined;
-  for (let at = 12; at + 8 <= wave.length; ) {
-    const length = wave.readUInt32LE(at + 4);
-    if (wave.toString("latin1", at, at + 4) === name) return wave.subarray(at + 8, at + 8 + length);
-    at += 8 + length + (length % 2);
-  }
 }

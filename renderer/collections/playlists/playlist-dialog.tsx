@@ -13,6 +13,7 @@ import {
 } from "../../ui/dialog";
 import { Input } from "../../ui/input";
 import { Notice } from "../../ui/notice";
+import { useLastShown } from "../../ui/use-last-shown";
 import { PLAYLIST_ACTION_CLASSES } from "./playlist-looks";
 
 const QUESTIONS = {
@@ -39,9 +40,7 @@ interface PlaylistDialogProps {
 }
 
 export function PlaylistDialog({ question, ...form }: PlaylistDialogProps) {
-  // The dialog fades out with the question that it had.
-  const [shown, setShown] = useState<PlaylistQuestion>("create");
-  if (question && question !== shown) setShown(question);
+  const shown = useLastShown(question) ?? "create";
   return (
     <Dialog open={question !== null} onOpenChange={() => form.busy || form.onClose()}>
       <DialogContent className={THEME_AREA_CLASSES.playlists}>

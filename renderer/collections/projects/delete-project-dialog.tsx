@@ -14,6 +14,7 @@ import {
   AlertDialogTitle,
 } from "../../ui/alert-dialog";
 import { Button } from "../../ui/button";
+import { useLastShown } from "../../ui/use-last-shown";
 
 interface DeleteProjectDialogProps {
   /** Null while no question is open. */
@@ -25,9 +26,7 @@ interface DeleteProjectDialogProps {
 /** Stays open when the deletion fails, for a second try. */
 export function DeleteProjectDialog({ project, onDeleted, onClose }: DeleteProjectDialogProps) {
   const [deleting, setDeleting] = useState(false);
-  // The dialog fades out with the name that it had.
-  const [name, setName] = useState(project?.name);
-  if (project && project.name !== name) setName(project.name);
+  const name = useLastShown(project)?.name;
 
   async function confirm() {
     if (!project) return;

@@ -1,4 +1,3 @@
-import { isOneOf } from "../../../shared/guards";
 import { MUSIC_ADVANCED_FIELDS } from "../../../shared/kinds/generated-audio-presets";
 import type {
   PlaybackIntent,
@@ -16,15 +15,10 @@ import {
   DEFAULT_TEMPO_BPM,
 } from "../../../shared/kinds/model-parameters";
 import { DEFAULT_SAMPLE_SECONDS, sampleModelParameters } from "../../../shared/kinds/sample-models";
-import {
-  isLyriaModelId,
-  LYRIA_SONG_MODEL_ID,
-  LYRICS_MODES,
-  type LyriaGenerationSettings,
-  VOCAL_ARRANGEMENTS,
-} from "../../../shared/lyria";
+import { isLyriaModelId, LYRIA_SONG_MODEL_ID } from "../../../shared/lyria";
 import type { Recipe } from "../composer-kind";
 import type { Draft } from "../drafts";
+import { lyriaSettingsOf } from "../lyria-settings";
 import { advancedRequest, emptyAdvanced } from "./advanced-fields";
 
 type SampleRecipe = Recipe<"sample">;
@@ -39,7 +33,7 @@ export const DEFAULT_SAMPLE_RECIPE: SampleRecipe = {
   musicalKey: "C major",
   playbackIntent: "loop",
   advanced: emptyAdvanced(MUSIC_ADVANCED_FIELDS),
-  ...lyriaSettingsOf({}),
+  ...lyriaSettingsOf(),
 };
 
 /** Only the fields that a recipe has: a draft from the history may carry others. */
@@ -124,19 +118,4 @@ function withIntent(recipe: SampleRecipe, playbackIntent: PlaybackIntent, modelI
     params: sampleModelParameters(modelId),
   });
   return { ...recipe, playbackIntent, durationSeconds };
-}
-
-/** Nothing has checked these in a draft, so what is no such setting takes its default. */
-function lyriaSettingsOf({
-  targetDurationSeconds: seconds,
-  vocalArrangement: arrangement,
-  lyricsMode,
-  lyricsText,
-}: Partial<Record<keyof LyriaGenerationSettings, unknown>>): LyriaGenerationSettings {
-  return {
-    targetDurationSeconds: typeof seconds === "number" ? seconds : null,
-    vocalArrangement: isOneOf(arrangement, VOCAL_ARRANGEMENTS) ? arrangement : "accompanied",
-    lyricsMode: isOneOf(lyricsMode, LYRICS_MODES) ? lyricsMode : "instrumental",
-    lyricsText: typeof lyricsText === "string" ? lyricsText : "",
-  };
 }

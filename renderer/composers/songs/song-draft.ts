@@ -15,6 +15,7 @@ import {
   type SongRecipeField,
 } from "../../../shared/kinds/song-recipes";
 import type { LyriaGenerationSettings } from "../../../shared/lyria";
+import { lyriaSettingsOf } from "../lyria-settings";
 
 // A song's form speaks in the labels that the user sees; its presets and requests in ids.
 
@@ -45,17 +46,6 @@ export interface SongComposerDraft extends SongLabels, Partial<LyriaGenerationSe
   advanced: Partial<Record<SongRecipeField, string>>;
   fills: Partial<SongFills & { title: boolean }>;
   audioInput: (ImportedAudioInput & { strength: number }) | null;
-}
-
-export function lyriaSettingsOf(
-  settings: Partial<LyriaGenerationSettings> = {},
-): LyriaGenerationSettings {
-  return {
-    targetDurationSeconds: settings.targetDurationSeconds ?? null,
-    vocalArrangement: settings.vocalArrangement ?? "accompanied",
-    lyricsMode: settings.lyricsMode ?? "instrumental",
-    lyricsText: settings.lyricsText ?? "",
-  };
 }
 
 export function parseSongComposerDraft(value: unknown) {

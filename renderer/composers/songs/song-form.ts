@@ -27,6 +27,7 @@ import {
 } from "../../../shared/lyria";
 import type { VariationView } from "../../api/project-views";
 import { advancedFromRecipe } from "../kinds/advanced-fields";
+import { lyriaSettingsOf } from "../lyria-settings";
 import {
   choiceIds,
   choiceLabels,
@@ -34,12 +35,7 @@ import {
   offeredLabel,
   withOfferedChoices,
 } from "./song-choices";
-import {
-  DEFAULT_SIMPLE_SONG_FORM,
-  lyriaSettingsOf,
-  type SongComposerDraft,
-  SURPRISE_LABEL,
-} from "./song-draft";
+import { DEFAULT_SIMPLE_SONG_FORM, type SongComposerDraft, SURPRISE_LABEL } from "./song-draft";
 
 /** The full composer's fields, but for its direction and its audio input. The rules are pure. */
 export interface SongForm

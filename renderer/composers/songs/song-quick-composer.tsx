@@ -9,6 +9,7 @@ import { ComposerNotice, DiskSpaceNotice, MODELS_LINK, SETTINGS_LINK } from "../
 import { FieldContext, SelectRow } from "../fields/field-rows";
 import { LyriaFields } from "../fields/lyria-fields";
 import { generateLabel } from "../generate-button";
+import { lyriaSettingsOf } from "../lyria-settings";
 import { composerHandoffState } from "../navigation-state";
 import type { ComposerProps } from "../use-composer";
 import { useSubmission } from "../use-submission";
@@ -16,7 +17,6 @@ import { WideFrame } from "../wide-frame";
 import { byLabel, lengthChoices, tempoChoices } from "./choice-lists";
 import {
   DEFAULT_SIMPLE_SONG_FORM,
-  lyriaSettingsOf,
   type SongComposerDraft,
   type SongLabels,
   SURPRISE_LABEL,

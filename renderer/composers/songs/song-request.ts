@@ -1,8 +1,9 @@
 import { SONG_RECIPE_FIELDS } from "../../../shared/kinds/song-recipes";
 import type { SongOptionsView, SongRequest } from "../../../shared/kinds/song-views";
 import { isLyriaModelId } from "../../../shared/lyria";
+import { lyriaSettingsOf } from "../lyria-settings";
 import { choiceIds } from "./song-choices";
-import { lyriaSettingsOf, type SongComposerDraft } from "./song-draft";
+import type { SongComposerDraft } from "./song-draft";
 import { clampSongAdvancedNumber, SONG_ADVANCED_NUMBER_BOUNDS } from "./song-form";
 
 export const INCOMPLETE_CHOICES = "Choose a value from each song option list.";

@@ -1,5 +1,6 @@
 import type { VorelSettingsView } from "../../../shared/instruments/instrument-settings";
 import type { LiveSession, VorelLiveSession } from "../../../shared/instruments/live-session";
+import { oneAfterAnother } from "../../../shared/one-after-another";
 import { reuseIfDeepEqual } from "../../api/structural-reuse";
 import { LiveMix } from "../mix/live-mix";
 import { surfaceToStored, withoutLostAudio } from "../mix/mix-surface";
@@ -47,18 +48,12 @@ export class VorelChannels {
     send: (surface, live) => this.mix.push(this.session.api, live, withoutLostAudio(surface, live)),
   });
 
-  #chain = Promise.resolve();
+  /** Runs a live change after all earlier ones, whatever became of them. */
+  readonly runLiveMutation = oneAfterAnother();
 
   constructor(private readonly session: InstrumentSession<VorelLiveSession>) {
     this.mix = new LiveMix(session, normalizedNodeWeights);
   }
-
-  /** Runs a live change after all earlier ones, whatever became of them. */
-  readonly runLiveMutation = (step: () => Promise<void>) => {
-    const outcome = this.#chain.then(step);
-    this.#chain = outcome.catch(() => {});
-    return outcome;
-  };
 
   async flushLive() {
     await this.liveSettings.flush();
@@ -67,7 +62,11 @@ export class VorelChannels {
 
   /** Fulfils once nothing is in flight. */
   cancelLive() {
-    return Promise.all([this.liveSettings.cancel(), this.liveSurface.cancel(), this.#chain]);
+    return Promise.all([
+      this.liveSettings.cancel(),
+      this.liveSurface.cancel(),
+      this.runLiveMutation(() => {}),
+    ]);
   }
 
   /** Tries both stores to the end, also when the first one fails. */
