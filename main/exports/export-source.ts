@@ -69,7 +69,7 @@ export function assertVariationAudio(
   return { title, generationJobId, ...assertExportSource(variation, wording) };
 }
 
-export function assertExportSource(
+function assertExportSource(
   { sourceSampleRateHz, sourceChannelCount, sourceFrameCount, trim }: VariationAudio,
   wording = AUDIO_WORDING,
 ) {

@@ -7,11 +7,6 @@ type Cleanup = () => unknown;
 export class Lifetime {
   readonly #cleanups = new Set<Cleanup>();
 
-  /** How many things are still to be ended. */
-  get openCount() {
-    return this.#cleanups.size;
-  }
-
   /** Returns a function that runs the cleanup early. It runs at most once either way. */
   add(cleanup: Cleanup): Cleanup {
     const once = () => (this.#cleanups.delete(once) ? cleanup() : undefined);

@@ -26,7 +26,7 @@ export function runtimeDirectory(userData: string, packaged: boolean) {
   return join(userData, packaged ? "mcp-production" : "mcp-development");
 }
 
-export function requirePrivateDirectory(directory: string, create = false) {
+function requirePrivateDirectory(directory: string, create = false) {
   if (create) mkdirSync(directory, { recursive: true, mode: 0o700 });
   const stats = lstatSync(directory);
   if (!stats.isDirectory() || !isPrivate(stats)) {

@@ -27,7 +27,7 @@ export function serveConnection(socket: Socket, host: McpToolHost) {
 }
 
 /** Does the work of the tools for one connection. It keeps nothing from call to call. */
-export function createTolmiraMcpServer(host: McpToolHost) {
+function createTolmiraMcpServer(host: McpToolHost) {
   return createCatalogServer(host.version, (name, input) =>
     trackApiOperation(() => runTool(name, input ?? {}, host))
       .then(successResult)

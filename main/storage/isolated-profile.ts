@@ -21,7 +21,7 @@ const MARKER = "Tolmira isolated onboarding test v1\n";
 /** A little below what macOS allows a Unix socket. */
 const MAX_SOCKET_PATH_BYTES = 100;
 
-export function onboardingTestRoot(repositoryRoot: string) {
+function onboardingTestRoot(repositoryRoot: string) {
   return join(realpathSync.native(repositoryRoot), PROFILE_NAME);
 }
 
@@ -51,7 +51,7 @@ export function prepareOnboardingTestRoot(repositoryRoot: string) {
   return root;
 }
 
-export function validateOnboardingTestRoot(root: string, repositoryRoot: string) {
+function validateOnboardingTestRoot(root: string, repositoryRoot: string) {
   const expected = onboardingTestRoot(repositoryRoot);
   if (resolve(root) !== expected) {
     throw new Error("Onboarding tests must use the dedicated repository test directory.");

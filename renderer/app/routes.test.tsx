@@ -1,4 +1,4 @@
-import { act, render, screen, waitFor } from "@testing-library/react";
+import { act, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { createMemoryRouter, RouterProvider } from "react-router";
 import { expect, it, onTestFinished, vi } from "vitest";
@@ -6,12 +6,20 @@ import type { ElectronApi } from "../../shared/bridge";
 import type { OnboardingStatus } from "../../shared/onboarding";
 import { firstAnswers } from "../api/first-answers";
 import { DEFAULT_APP_SETTINGS } from "../api/settings-client";
-import { fakeHost } from "../api/testing/fake-host";
+import { fakeHost, refusal } from "../api/testing/fake-host";
 import { ROUTES } from "./routes";
 
-function openWindow(path: string, bridge: Partial<ElectronApi> = {}) {
+function openWindow(
+  path: string,
+  bridge: Partial<ElectronApi> = {},
+  answers: Parameters<typeof fakeHost>[0] = {},
+) {
   const host = fakeHost(
-    { "GET /api/onboarding": { completed: true, phase: "setup" }, "GET /api/settings": {} },
+    {
+      "GET /api/onboarding": { completed: true, phase: "setup" },
+      "GET /api/settings": {},
+      ...answers,
+    },
     bridge,
   );
   vi.stubGlobal("tolmiraTheme", {
@@ -90,4 +98,41 @@ it("opens what an MCP client asked for, and says so when that is no project", as
   await act(async () => announce());
   await screen.findByText("Could not open the MCP result.");
   expect(router.state.location.pathname).toBe(`/songs/${projectId}/editor`);
+});
+
+it.each([
+  ["error", "Update available", "Download update"],
+  ["downloaded", "Update ready", "Restart and Update"],
+])(
+  "leads from the rail to the next step of an update in the state %s",
+  async (status, entry, step) => {
+    const release = { version: "0.4.0", notes: "", bytes: 1 };
+    openWindow("/studio", {}, { "GET /api/updates": { status, release, dialogRequest: 0 } });
+    await userEvent.click(await screen.findByRole("button", { name: entry }));
+    await screen.findByRole("button", { name: step });
+  },
+);
+
+it("says when the manual's window won't open, and stays on its page", async () => {
+  const { router } = openWindow("/studio", {
+    openDocumentationWindow: () => Promise.reject(new Error("No window")),
+  });
+  await userEvent.click(await screen.findByRole("button", { name: "Documentation" }));
+  await screen.findByText("Couldn’t open Documentation");
+  expect(router.state.location.pathname).toBe("/studio");
+});
+
+it("asks for the Stability credits again on focus, and shows no balance that it couldn't confirm", async () => {
+  const credits = "GET /api/settings/stability/credits";
+  const settings = { cloudGenerationEnabled: true, stabilityConfigured: true };
+  const { host } = openWindow(
+    "/studio",
+    {},
+    { "GET /api/settings": settings, [credits]: { credits: 12 } },
+  );
+  await screen.findByRole("link", { name: "Stability: 12 credits. Open billing" });
+
+  host.answers[credits] = () => refusal(502, "Stability is away.");
+  fireEvent.focus(window);
+  await screen.findByRole("link", { name: "Stability: Credits unavailable. Open billing" });
 });

@@ -18,7 +18,7 @@ export interface EditorZoomLayout {
   zoomLevels: number[];
 }
 
-export function editorWaveformRows(channelCount: number | null) {
+function editorWaveformRows(channelCount: number | null) {
   return channelCount === 1 ? 1 : 2;
 }
 

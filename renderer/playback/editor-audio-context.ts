@@ -1,7 +1,7 @@
 import type { PeakStore } from "../../shared/peaks/peak-store";
 
 /** The rate of the shared context, and so of every decoded buffer and every timeline. */
-export const EDITOR_SAMPLE_RATE = 48_000;
+const EDITOR_SAMPLE_RATE = 48_000;
 
 let shared: AudioContext | undefined;
 

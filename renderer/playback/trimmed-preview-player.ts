@@ -17,7 +17,7 @@ export interface TrimmedPreviewPlayerOptions {
 const WATCHDOG_INTERVAL_MS = 1000;
 
 /** Plays the trimmed range of one decoded file. Its timeline is the whole file. */
-export class TrimmedPreviewPlayer {
+class TrimmedPreviewPlayer {
   readonly #options: TrimmedPreviewPlayerOptions;
   readonly #bounds: TrimBounds;
   readonly #engine: TimelineAudioEngine;

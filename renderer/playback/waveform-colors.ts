@@ -12,7 +12,7 @@ export function applyWaveformTheme(
   waveform.setColors(waveformCardColors(...look));
 }
 
-export function waveformCardColors(
+function waveformCardColors(
   element: HTMLElement,
   kind: GeneratedAudioProjectKind,
   themeId: AppThemeId,

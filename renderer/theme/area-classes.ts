@@ -26,18 +26,7 @@ export const OWNER_ICON_TILE_CLASSES =
 
 export const OWNER_SHEEN_CLASSES = "pointer-events-none absolute inset-0 bg-(image:--owner-sheen)";
 
-export const SOUND_FX_THEME_AREA_CLASS = THEME_AREA_CLASSES["sound-fx"];
-
-export const SOUND_FX_LABEL_CLASSES = "text-(color:--sound-fx-label-foreground)";
-
-export const SOUND_FX_ACTION_CLASSES =
-  "bg-(color:--sound-fx-action-background) text-(color:--primary-foreground-100-adaptive) [--on-surface:var(--primary-content)] [--theme-control-accent:var(--primary-content)] hover:bg-(color:--sound-fx-action-hover) hover:brightness-(--control-primary-hover-brightness) disabled:bg-(color:--sound-fx-action-disabled-background) disabled:text-(color:--primary-foreground-70)";
-
 // Class sets by kind, each of which brings its own theme-area class.
-
-export const OWNER_FOCUS_RING_CLASSES = ownerClassesByKind(
-  "focus-visible:ring-(color:--owner-focus)",
-);
 
 export const OWNER_SELECTION_CLASSES = ownerClassesByKind(
   "border-(color:--owner-selection-border) bg-(color:--owner-selection-background) bg-(image:--owner-selection-image) ring-1 ring-(color:--owner-selection-ring)",
@@ -61,7 +50,7 @@ export const OWNER_FILTER_IDLE_CLASSES = ownerClassesByKind(
   "border-border/80 bg-background/60 text-muted-foreground hover:border-(color:--owner-filter-hover-border) hover:bg-(color:--owner-filter-hover-background) hover:text-foreground",
 );
 
-export function ownerClassesByKind(classes: string) {
+function ownerClassesByKind(classes: string) {
   return byKind((area) => `${THEME_AREA_CLASSES[area]} ${classes}`);
 }
 

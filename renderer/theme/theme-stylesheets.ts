@@ -32,7 +32,7 @@ export const FORCED_DARK_STYLESHEET = [
   block(":root.dark .theme-area-instruments", tolmiraTheme.owners.instruments.dark),
 ].join("\n");
 
-export function buildThemeStylesheet(theme: AppThemeDefinition, selector: string) {
+function buildThemeStylesheet(theme: AppThemeDefinition, selector: string) {
   return [
     // A dark panel inside a light page.
     block(`${selector} .dark`, pick(theme.dark.tokens, isComponentToken)),

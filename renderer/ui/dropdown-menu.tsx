@@ -6,7 +6,6 @@ import {
   FLOATING_MOTION_CLASSES,
   LIST_CLASSES,
   LIST_ITEM_CLASSES,
-  LIST_LABEL_CLASSES,
   sparingMovedFocus,
 } from "./floating-parts";
 
@@ -90,20 +89,6 @@ export function DropdownMenuCheckboxItem({
         <Check />
       </Primitive.ItemIndicator>
     </Primitive.CheckboxItem>
-  );
-}
-
-export function DropdownMenuGroup(props: ComponentProps<typeof Primitive.Group>) {
-  return <Primitive.Group data-slot="dropdown-menu-group" {...props} />;
-}
-
-export function DropdownMenuLabel({ className, ...props }: ComponentProps<typeof Primitive.Label>) {
-  return (
-    <Primitive.Label
-      data-slot="dropdown-menu-label"
-      className={cn(LIST_LABEL_CLASSES, className)}
-      {...props}
-    />
   );
 }
 

@@ -10,8 +10,6 @@ export const LIST_CLASSES =
 export const LIST_ITEM_CLASSES =
   "relative flex min-h-8 cursor-default select-none items-center gap-2 rounded-md px-2 py-1 text-sm outline-none focus:bg-foreground/8 data-disabled:pointer-events-none data-inset:pl-8 data-disabled:opacity-50 [&_svg:not([class*='size-'])]:size-4 [&_svg]:pointer-events-none [&_svg]:shrink-0";
 
-export const LIST_LABEL_CLASSES = "eyebrow px-2 pt-2 pb-1 text-muted-foreground";
-
 /**
  * The `onCloseAutoFocus` of what fades out. By then a dialog that it opened may have the focus.
  * That would fetch it back from the trigger and select its field anew, over the first letters.

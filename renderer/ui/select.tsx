@@ -4,12 +4,7 @@ import { Select as Primitive } from "radix-ui";
 import type { ComponentProps } from "react";
 import { cn } from "./class-names";
 import { FIELD_CLASSES } from "./field-parts";
-import {
-  FLOATING_MOTION_CLASSES,
-  LIST_CLASSES,
-  LIST_ITEM_CLASSES,
-  LIST_LABEL_CLASSES,
-} from "./floating-parts";
+import { FLOATING_MOTION_CLASSES, LIST_CLASSES, LIST_ITEM_CLASSES } from "./floating-parts";
 
 export function Select({ onValueChange, ...props }: ComponentProps<typeof Primitive.Root>) {
   // Inside a form the primitive can report an empty value by itself. No option has that value.
@@ -118,20 +113,6 @@ export function SelectItem({
       </Primitive.ItemIndicator>
       <Primitive.ItemText>{children}</Primitive.ItemText>
     </Primitive.Item>
-  );
-}
-
-export function SelectGroup(props: ComponentProps<typeof Primitive.Group>) {
-  return <Primitive.Group data-slot="select-group" {...props} />;
-}
-
-export function SelectLabel({ className, ...props }: ComponentProps<typeof Primitive.Label>) {
-  return (
-    <Primitive.Label
-      data-slot="select-label"
-      className={cn(LIST_LABEL_CLASSES, className)}
-      {...props}
-    />
   );
 }
 

@@ -77,11 +77,6 @@ export interface NoteSnapshot {
   notes: number[];
 }
 
-/** `PUT /:sessionId/midi-source` */
-export interface MidiSourceRequest {
-  sourceId: string | null;
-}
-
 /** `DELETE /:sessionId/audio-prompt`. Jam sends no body. */
 export interface AudioPromptClearRequest extends RosterChange {
   instrumentId: BlendInstrumentId;

@@ -222,7 +222,7 @@ export const SOUND_FX_EXAMPLES: readonly SoundFxExample[] = [
   },
 ];
 
-export const TONE_QUICK_RECIPES: readonly ToneQuickRecipe[] = [
+const TONE_QUICK_RECIPES: readonly ToneQuickRecipe[] = [
   {
     id: "bright-marimba-call",
     label: "Bright marimba call",

@@ -16,7 +16,6 @@ import { publicJobListJson } from "./job-list";
 import {
   claimArtifactFinalizationRepair,
   claimNextInferenceJob,
-  hasNonterminalInferenceJobForModel,
   IN_FLIGHT,
   insertInferenceJob,
   requireInferenceJob,
@@ -43,8 +42,6 @@ it("claims each job once, in the order of the last write, and never a blocked on
   const claims = await Promise.all([1, 2, 3].map(() => claimNextInferenceJob()));
   expect(claims.map((job) => job?.id)).toEqual([plain.id, rewritten.id, undefined]);
   expect(claims[0]).toMatchObject({ status: "dispatching", progress: 0.01 });
-  expect(await hasNonterminalInferenceJobForModel(plain.modelId)).toBe(true);
-  expect(await hasNonterminalInferenceJobForModel("stable-audio-3-medium")).toBe(false);
 });
 
 it("patches only what is given, and only from the statuses named", async () => {

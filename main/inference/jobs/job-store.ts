@@ -124,10 +124,6 @@ export function hasAnyNonterminalInferenceJob(): Promise<boolean> {
   return hasJob(isActiveJob);
 }
 
-export function hasNonterminalInferenceJobForModel(modelId: string): Promise<boolean> {
-  return hasJob(and(isActiveJob, eq(jobs.modelId, modelId)));
-}
-
 export function hasJobWithOutputPath(outputPath: string): Promise<boolean> {
   return hasJob(eq(jobs.outputPath, outputPath));
 }

@@ -4,7 +4,7 @@ import { SIDECAR_AUTH_HEADER } from "./protocol";
 
 const MAX_RESPONSE_BYTES = 5 * 1024 * 1024;
 
-export class SidecarHttpError extends Error {
+class SidecarHttpError extends Error {
   override name = "SidecarHttpError";
 
   constructor(

@@ -5,6 +5,7 @@ import { AppMark } from "../../theme/app-mark";
 import {
   KIND_PRODUCT_AREAS,
   KIND_THEME_AREA_CLASSES,
+  OWNER_ACCENT_TEXT_CLASSES,
   OWNER_ACTION_CLASSES,
   OWNER_BADGE_CLASSES,
 } from "../../theme/area-classes";
@@ -86,14 +87,14 @@ function LatestProjectCard({ project, tags, bars }: NonNullable<Home["hero"]>) {
         ([Icon, text]) =>
           text && (
             <li key={Icon.displayName} className="flex items-center gap-2">
-              <Icon className="size-4 text-(color:--owner-accent)" />
+              <Icon className={cn("size-4", OWNER_ACCENT_TEXT_CLASSES[kind])} />
               <span className="first-letter:uppercase">{text}</span>
             </li>
           ),
       )}
     >
       <header className="flex flex-col gap-2">
-        <p className="eyebrow text-(color:--owner-accent)">Latest {noun}</p>
+        <p className={cn("eyebrow", OWNER_ACCENT_TEXT_CLASSES[kind])}>Latest {noun}</p>
         <h2 title={title} className={TITLE_CLASSES}>
           {title}
         </h2>

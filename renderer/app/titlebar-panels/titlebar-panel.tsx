@@ -1,6 +1,12 @@
 import type { ComponentProps, ReactNode } from "react";
 import { Button } from "../../ui/button";
-import { Popover, PopoverContent, PopoverTitle, PopoverTrigger } from "../../ui/popover";
+import {
+  Popover,
+  PopoverContent,
+  PopoverHeader,
+  PopoverTitle,
+  PopoverTrigger,
+} from "../../ui/popover";
 
 interface TitlebarPanelProps extends ComponentProps<typeof Popover> {
   icon: ReactNode;
@@ -22,7 +28,9 @@ export function TitlebarPanel({ icon, title, children, ...popover }: TitlebarPan
         </Button>
       </PopoverTrigger>
       <PopoverContent align="end" sideOffset={6} aria-label={title} className="w-md gap-0 p-0">
-        <PopoverTitle className="flex h-12 items-center border-b px-4">{title}</PopoverTitle>
+        <PopoverHeader className="h-12 justify-center border-b px-4">
+          <PopoverTitle>{title}</PopoverTitle>
+        </PopoverHeader>
         <div className="max-h-[min(70vh,40rem)] overflow-y-auto rounded-b-[inherit]">
           {children}
         </div>

@@ -34,7 +34,7 @@ export function generatedAudioWaveformTheme(
   };
 }
 
-export function ownerAccentColor(
+function ownerAccentColor(
   kind: GeneratedAudioProjectKind,
   themeId: AppThemeId = DEFAULT_APP_THEME,
   dark = false,

@@ -1,7 +1,11 @@
 import { BadgeCheck, ChevronRight, Circle, CircleAlert, Ellipsis, Trash2 } from "lucide-react";
 import { memo, useEffect, useId, useRef } from "react";
 import type { ProjectView, VariationView } from "../../api/project-views";
-import { OWNER_BADGE_CLASSES, OWNER_SELECTION_CLASSES } from "../../theme/area-classes";
+import {
+  OWNER_ACCENT_TEXT_CLASSES,
+  OWNER_BADGE_CLASSES,
+  OWNER_SELECTION_CLASSES,
+} from "../../theme/area-classes";
 import { Badge } from "../../ui/badge";
 import { blurAfterPointerClick } from "../../ui/blur-after-pointer-click";
 import { Button } from "../../ui/button";
@@ -150,7 +154,12 @@ const GeneratedAudioVariationRow = memo(function GeneratedAudioVariationRow(prop
               <Activity variation={variation} />
             </span>
             {isOfficial && (
-              <span className="control-text mr-2 flex items-center gap-1 font-medium text-(color:--owner-accent) text-xs">
+              <span
+                className={cn(
+                  "control-text mr-2 flex items-center gap-1 font-medium text-xs",
+                  OWNER_ACCENT_TEXT_CLASSES[kind],
+                )}
+              >
                 <BadgeCheck className="size-3.5" />
                 Official
               </span>

@@ -1,12 +1,19 @@
 import { SlidersHorizontal } from "lucide-react";
-import { type ReactNode, useId, useState } from "react";
+import { type ReactNode, useId } from "react";
 import {
   LIVE_CONTROL_RANGES,
   type LiveBufferFrames,
   type LiveControls,
 } from "../../../shared/instruments/live-controls";
 import { Badge } from "../../ui/badge";
-import { Sheet, SheetContent, SheetDescription, SheetHeader, SheetTitle } from "../../ui/sheet";
+import {
+  Sheet,
+  SheetContent,
+  SheetDescription,
+  SheetHeader,
+  SheetTitle,
+  SheetTrigger,
+} from "../../ui/sheet";
 import { IconButton } from "./buttons";
 import { Caption, Range, type RangeProps, Selector, Toggle, type ToggleProps } from "./fields";
 
@@ -36,17 +43,11 @@ export function SettingsSheet({
   disabled: boolean;
   children: ReactNode;
 }) {
-  const [isOpen, setIsOpen] = useState(false);
   return (
-    <Sheet open={isOpen} onOpenChange={setIsOpen}>
-      <IconButton
-        icon={SlidersHorizontal}
-        label={title}
-        aria-haspopup="dialog"
-        aria-expanded={isOpen}
-        disabled={disabled}
-        onClick={() => setIsOpen(true)}
-      />
+    <Sheet>
+      <SheetTrigger asChild>
+        <IconButton icon={SlidersHorizontal} label={title} disabled={disabled} />
+      </SheetTrigger>
       <SheetContent className="gap-2.5 text-[0.8125rem] *:shrink-0 sm:max-w-100">
         <SheetHeader className="mb-2 gap-1">
           <SheetTitle>{title}</SheetTitle>

@@ -194,19 +194,16 @@ function Floating() {
           <Button variant="outline">Menu</Button>
         </Menu.DropdownMenuTrigger>
         <Menu.DropdownMenuContent className="w-52">
-          <Menu.DropdownMenuGroup>
-            <Menu.DropdownMenuLabel>Variation</Menu.DropdownMenuLabel>
-            <Menu.DropdownMenuItem>
-              <Copy />
-              Duplicate
-            </Menu.DropdownMenuItem>
-            <Menu.DropdownMenuCheckboxItem inset checked>
-              Official
-            </Menu.DropdownMenuCheckboxItem>
-            <Menu.DropdownMenuItem inset disabled>
-              Disabled
-            </Menu.DropdownMenuItem>
-          </Menu.DropdownMenuGroup>
+          <Menu.DropdownMenuItem>
+            <Copy />
+            Duplicate
+          </Menu.DropdownMenuItem>
+          <Menu.DropdownMenuCheckboxItem inset checked>
+            Official
+          </Menu.DropdownMenuCheckboxItem>
+          <Menu.DropdownMenuItem inset disabled>
+            Disabled
+          </Menu.DropdownMenuItem>
           <Menu.DropdownMenuSub>
             <Menu.DropdownMenuSubTrigger>
               <Download />

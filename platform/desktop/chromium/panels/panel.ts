@@ -21,7 +21,7 @@ export interface PanelOptions extends Size, Partial<Pick<Rectangle, "x" | "y">> 
 }
 
 /** Markup that is safe to show. Only `html` makes it. */
-export class Html {
+class Html {
   constructor(readonly text: string) {}
 }
 
