@@ -51,18 +51,15 @@ it("names a file or a folder that can't be read", () =>
     expect(() => inventory(source, "library")).toThrow(`It could not read ${source}/locked.`);
   }));
 
-it("syncs every entry once, and most of them before the progress is full", async () => {
-  const tree = Object.fromEntries(Array.from({ length: 1100 }, (_, n) => [`takes/${n}.wav`, "a"]));
+it("goes on counting while it syncs, in whole bytes and up to the exact total", async () => {
+  const tree = { "takes/a.wav": "12345", "takes/b.wav": "123", "c.wav": "12" };
   const source = writeTree(join(temporaryFolder(), "source"), tree);
-  const copy = temporaryFolder();
-  const synced: string[] = [];
-  let syncedAtLastByte = 0;
-  vi.mocked(syncFile).mockImplementation(async (path) => void synced.push(path));
+  const counted = { writing: 0, syncing: 0 };
+  const sync = vi.mocked(syncFile).mockClear();
 
-  await copyStorageTree(source, copy, inventory(source, "library"), () => {
-    syncedAtLastByte = synced.length;
+  await copyStorageTree(source, temporaryFolder(), inventory(source, "library"), (bytes) => {
+    expect(bytes).toSatisfy(Number.isInteger);
+    counted[sync.mock.calls.length > 0 ? "syncing" : "writing"] += bytes;
   });
-  const entries = ["", "takes", ...Object.keys(tree)].map((path) => join(copy, path));
-  expect(synced.toSorted()).toEqual(entries.toSorted());
-  expect(syncedAtLastByte).toBeGreaterThan(entries.length / 2);
+  expect(counted).toEqual({ writing: 5, syncing: 5 });
 });

@@ -8,13 +8,11 @@ import { StorageLocationError, type StorageNoun } from "./relocation-errors";
 import { directories, distinctFiles, type StorageInventory } from "./storage-inventory";
 
 /**
- * Syncing takes most of a copy's time. Left to the end, it makes the progress stand still, and done
- * after every file it holds up the writing of the next.
+ * Fills an empty folder with what the inventory lists, durably. Hard links stay hard links.
+ *
+ * Syncing is fastest when all has been written, and then takes longer than the writing did. So that
+ * the progress moves throughout, a byte counts half when it is written and half when it is synced.
  */
-const FILES_PER_BATCH = 500;
-const ROOT = { relativePath: "" };
-
-/** Fills an empty folder with what the inventory lists, durably. Hard links stay hard links. */
 export async function copyStorageTree(
   sourceRoot: string,
   copyRoot: string,
@@ -23,17 +21,19 @@ export async function copyStorageTree(
 ) {
   const folders = directories(inventory);
   const files = distinctFiles(inventory);
+  let halves = 0;
+  function countHalf(bytes: number) {
+    const counted = Math.floor(halves / 2);
+    halves += bytes;
+    onBytes(Math.floor(halves / 2) - counted);
+  }
 
   for (const { relativePath } of folders) mkdirSync(join(copyRoot, relativePath), 0o700);
-  for (let start = 0; start < files.length; start += FILES_PER_BATCH) {
-    const batch = files.slice(start, start + FILES_PER_BATCH);
-    await forEachFile(batch, ({ relativePath, size, mode }, buffer) =>
-      withFileReader({ path: join(sourceRoot, relativePath), size }, buffer, (reader) =>
-        writeNewFile({ path: join(copyRoot, relativePath), size, mode }, reader, onBytes),
-      ),
-    );
-    await syncEntries(copyRoot, batch);
-  }
+  await forEachFile(files, ({ relativePath, size, mode }, buffer) =>
+    withFileReader({ path: join(sourceRoot, relativePath), size }, buffer, (reader) =>
+      writeNewFile({ path: join(copyRoot, relativePath), size, mode }, reader, countHalf),
+    ),
+  );
   for (const entry of inventory.entries) {
     const first = entry.kind === "file" ? files[entry.hardLinkGroup] : undefined;
     if (first && first !== entry) {
@@ -44,11 +44,19 @@ export async function copyStorageTree(
   for (const { relativePath, mode } of folders.toReversed()) {
     chmodSync(join(copyRoot, relativePath), mode);
   }
-  await syncEntries(copyRoot, [...folders, ROOT]);
+  await syncStorageTree(copyRoot, inventory, countHalf);
 }
 
-export async function syncStorageTree(root: string, inventory: StorageInventory) {
-  await syncEntries(root, [...distinctFiles(inventory), ...directories(inventory), ROOT]);
+export async function syncStorageTree(
+  root: string,
+  inventory: StorageInventory,
+  onBytes?: (count: number) => void,
+) {
+  const entries = [...distinctFiles(inventory), ...directories(inventory), { relativePath: "" }];
+  await forEachFile(entries, async (entry) => {
+    await syncFile(join(root, entry.relativePath));
+    if ("hardLinkGroup" in entry && entry.size > 0) onBytes?.(entry.size);
+  });
 }
 
 /**
@@ -86,10 +94,6 @@ export function assertDriveKeepsModes(
 export async function removeStorageTree(root: string) {
   if (unlessAbsent(() => lstatSync(root))?.isDirectory()) await makeFoldersWritable(root);
   await rm(root, { recursive: true, force: true, maxRetries: 3, retryDelay: 100 });
-}
-
-function syncEntries(root: string, entries: { relativePath: string }[]) {
-  return forEachFile(entries, ({ relativePath }) => syncFile(join(root, relativePath)));
 }
 
 async function makeFoldersWritable(folder: string) {
