@@ -3,7 +3,7 @@ import type { LocalApiServer } from "./frame/server";
 import type { McpRuntime } from "./mcp/runtime";
 import type { UpdateController } from "./services/updates/update-controller";
 
-export interface RunningServices {
+interface RunningServices {
   runtimeDiagnostics?: RuntimeDiagnostics;
   appUpdater?: UpdateController;
   stopNativeNotifications?: () => Promise<void>;

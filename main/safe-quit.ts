@@ -5,7 +5,7 @@ export const SHUTDOWN_RETRY_MS = 2000;
 /** How the process ends: plainly, or by installing a downloaded update. */
 export type SafeQuitPurpose = "quit" | "update";
 
-export interface SafeQuitDependencies {
+interface SafeQuitDependencies {
   prepare(): void;
   shutdown(): Promise<void>;
   finish(purpose: SafeQuitPurpose): void;

@@ -1,4 +1,4 @@
-export interface ShutdownState {
+interface ShutdownState {
   inferenceInitialized: boolean;
   serverBound: boolean;
 }

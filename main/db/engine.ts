@@ -2,7 +2,7 @@ import { AsyncLocalStorage } from "node:async_hooks";
 import { PGlite, type PGliteOptions, type Transaction } from "@electric-sql/pglite";
 import { vector } from "@electric-sql/pglite-pgvector";
 
-export interface EngineOptions extends PGliteOptions {
+interface EngineOptions extends PGliteOptions {
   /**
    * The running engine has given up, as it does when a commit meets a full disk. It doesn't recover
    * in this process, and the next query would spin forever.

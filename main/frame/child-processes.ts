@@ -1,7 +1,7 @@
 import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
 import { createInterface } from "node:readline";
 
-export interface ChildOptions {
+interface ChildOptions {
   /** Names the child in the log: "[sidecar] …". */
   name: string;
   command: string;

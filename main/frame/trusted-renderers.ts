@@ -5,7 +5,7 @@ export type SecondaryRole = "about" | "documentation" | "feedback" | "licenses";
 export type RendererRole = "main" | SecondaryRole | `instrument:${InstrumentId}`;
 export type RendererRoles = ReadonlySet<RendererRole>;
 
-export interface TrustedRendererEntry {
+interface TrustedRendererEntry {
   window: BrowserWindow;
   role: RendererRole;
   /** The origin of the address that the window was opened with. */

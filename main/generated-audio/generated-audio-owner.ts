@@ -3,7 +3,7 @@ import {
   type GeneratedAudioProjectKind,
 } from "../../shared/generated-audio";
 
-export interface GeneratedAudioOwnerDescriptor {
+interface GeneratedAudioOwnerDescriptor {
   readonly kind: GeneratedAudioProjectKind;
   readonly label: string;
   /** The name of the collaborator that loads a project of this kind, not the function itself. */

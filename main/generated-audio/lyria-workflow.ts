@@ -21,7 +21,7 @@ import { acceptedVariation, type McpWorkflowRequest } from "./workflows";
 export const A_CAPPELLA_FORMAT = "A cappella";
 
 /** What a kind makes of a request for Lyria. Nothing in it is left to chance or to a language model. */
-export interface LyriaTake {
+interface LyriaTake {
   recipe: { tempoBpm: number | null; musicalKey: MusicalKey };
   userPrompt: string;
   /** The compiled prompt, around which Lyria's own instructions go. */

@@ -5,7 +5,7 @@ import { getApiKey } from "../storage/api-keys";
 import { getSetting } from "../storage/settings";
 import { CloudCredentialError, GeminiApiError } from "./inference-errors";
 
-export interface CloudCredential {
+interface CloudCredential {
   apiKey: string;
   /** Stored with a job, so that it never runs under another key than it was queued with. */
   fingerprint: string;

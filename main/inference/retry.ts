@@ -37,7 +37,7 @@ import {
 import { repairStableAudioArtifactFinalization } from "./recovery/artifact-repair";
 import { hasPaidAudioOnDisk, waitingRequestOf } from "./recovery/paid-audio";
 
-export interface RetryOptions {
+interface RetryOptions {
   allowProjectWorkflow?: boolean;
   mcpRequest?: McpRequestIdentity;
 }

@@ -28,7 +28,7 @@ class JamAudioPromptSelectionError extends ServiceError {
 }
 
 /** What a token is good for. Jam has one prompt, and so no prompt id. */
-export interface AudioPromptTarget {
+interface AudioPromptTarget {
   instrumentId: InstrumentId;
   sessionId: unknown;
   promptId?: unknown;

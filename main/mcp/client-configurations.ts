@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { APPLICATION_NAME } from "../frame/application-identity";
 
 /** Texts for the user to copy into the settings of an AI client. */
-export interface McpClientConfigurations {
+interface McpClientConfigurations {
   claude: string;
   codex: string;
   generic: string;

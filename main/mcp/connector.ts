@@ -15,7 +15,7 @@ import { type McpRuntimeRecord, processIsAlive, readRuntime } from "./runtime-re
 
 // Every helper loads what this module imports: keep database and windows out of it.
 
-export interface McpConnectorOptions extends McpBridgeOptions {
+interface McpConnectorOptions extends McpBridgeOptions {
   version: string;
   input: Readable;
   output: Writable;

@@ -6,7 +6,7 @@ import { readPrivateJson, writePrivateJson } from "./private-files";
 // An AI client gives its helper almost no environment. An application started with that would have
 // no display and no key store, so each run leaves word of how it was started. Never a secret.
 
-export interface DesktopLaunch {
+interface DesktopLaunch {
   command: string;
   args: string[];
   cwd?: string;

@@ -6,10 +6,7 @@ import type { SystemInfo } from "../../shared/models";
 import { resourcePath } from "../frame/application-paths";
 
 /** What decides which models fit. Windows, menus and updates ask the true platform instead. */
-export type MachineFacts = Pick<
-  SystemInfo,
-  "platform" | "arch" | "chipFamily" | "totalMemoryBytes"
->;
+type MachineFacts = Pick<SystemInfo, "platform" | "arch" | "chipFamily" | "totalMemoryBytes">;
 
 let mac: MachineFacts | undefined;
 let profile: { path: string; facts: MachineFacts } | undefined;

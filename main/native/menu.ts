@@ -9,7 +9,7 @@ import { trustedRendererForWindow } from "../frame/trusted-renderers";
 
 type Command = () => unknown;
 
-export interface MenuCommands {
+interface MenuCommands {
   openAbout: Command;
   checkForUpdates: Command;
   openDocumentation: Command;

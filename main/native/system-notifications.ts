@@ -10,7 +10,7 @@ import {
 
 const MAX_HELD_NOTIFICATIONS = 50;
 
-export interface NativeNotificationOptions {
+interface NativeNotificationOptions {
   isQuitting(): boolean;
   /** Brings the main window forward. */
   activate(): Promise<unknown>;

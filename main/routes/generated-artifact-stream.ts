@@ -3,7 +3,7 @@ import type { Response } from "express";
 import { sendError } from "../frame/http-errors";
 import type { GeneratedArtifactFile } from "../inference/artifacts/job-audio";
 
-export interface StreamOptions {
+interface StreamOptions {
   contentType: string;
   /** Without it the answer keeps the API's own `no-store`. */
   cacheControl?: string;

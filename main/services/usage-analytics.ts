@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { isLoopbackHttp } from "../frame/loopback";
 import { readAppPreferences, saveAppPreferences } from "./app-preferences";
 
-export type UsageEvent = "app_opened" | "setup_completed" | "audio_generation_completed";
+type UsageEvent = "app_opened" | "setup_completed" | "audio_generation_completed";
 
 export interface UsageAnalyticsOptions {
   version: string;

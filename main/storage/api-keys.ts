@@ -2,7 +2,7 @@ import { safeStorage } from "#desktop";
 import { ServiceError } from "../frame/service-error";
 import { getSetting, setSetting } from "./settings";
 
-export type ApiKeyProvider = "stability" | "gemini" | "huggingface";
+type ApiKeyProvider = "stability" | "gemini" | "huggingface";
 
 export class EncryptionUnavailableError extends ServiceError {
   override name = "EncryptionUnavailableError";

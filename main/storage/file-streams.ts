@@ -11,7 +11,7 @@ export interface FileReader {
   nextChunk(): Promise<Buffer>;
 }
 
-export interface SizedFile {
+interface SizedFile {
   path: string;
   size: number;
 }

@@ -33,7 +33,7 @@ export abstract class StorageUnavailableError extends ServiceError {
   }
 }
 
-export interface StoreRootOptions {
+interface StoreRootOptions {
   noun: StorageNoun;
   /** The store lies in `<base>/Tolmira/<folderName>`. */
   folderName: string;
@@ -41,8 +41,6 @@ export interface StoreRootOptions {
   activeKey: "activeLibraryStorageLocation" | "activeModelStorageLocation";
   unavailableError: (base: StorageBase) => Error;
 }
-
-export type StoreRoot = ReturnType<typeof createStoreRoot>;
 
 /** Where a movable store lies and how it is reached safely: the same for library and models. */
 export function createStoreRoot(options: StoreRootOptions) {

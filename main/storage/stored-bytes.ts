@@ -4,7 +4,7 @@ import { reportDiagnosticError } from "../frame/diagnostics";
 import { isConfirmedAbsence } from "../frame/storage-errors";
 import { TimeSlices } from "./time-slices";
 
-export interface StoredBytes {
+interface StoredBytes {
   /** A file with several names counts once. */
   storedBytes: number;
   /** Every entry could be counted. */

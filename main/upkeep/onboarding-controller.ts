@@ -4,7 +4,7 @@ import type { OnboardingPhase, OnboardingPlan, OnboardingStatus } from "../../sh
 import { hasErrorCode } from "../frame/storage-errors";
 import { withTimeLimit } from "../frame/waiting";
 
-export interface OnboardingDependencies {
+interface OnboardingDependencies {
   /** A fresh plan for this machine. */
   plan(): OnboardingPlan;
   completed(): boolean;

@@ -10,7 +10,7 @@ import { requireCatalogModel } from "../models/catalog";
 import { getModelLockEntry } from "../models/lock";
 import { artifactsOf } from "../models/lock-format";
 
-export interface OnboardingSpace {
+interface OnboardingSpace {
   plan: Pick<OnboardingPlan, "downloadBytes" | "requiredModelBytes">;
   modelFree: number;
   libraryFree: number;

@@ -2,7 +2,7 @@ import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
 import { createRequire } from "node:module";
 import { fileURLToPath } from "node:url";
 
-export interface FfmpegRun {
+interface FfmpegRun {
   readonly process: ChildProcessWithoutNullStreams;
   /** Settles once ffmpeg has ended and its output was read. */
   readonly finished: Promise<void>;

@@ -28,7 +28,7 @@ export interface HubFault {
   stallAfterBytes?: number;
 }
 
-export interface HubRequest {
+interface HubRequest {
   path: string;
   range?: string;
   token?: string;

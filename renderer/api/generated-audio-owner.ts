@@ -6,7 +6,7 @@ import {
 } from "../../shared/generated-audio";
 
 /** What the pages need to know about a kind of generated audio. */
-export interface GeneratedAudioOwner {
+interface GeneratedAudioOwner {
   kind: GeneratedAudioProjectKind;
   /** In headings and badges. */
   label: string;

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 
-export type Loaded<Value> =
+type Loaded<Value> =
   | { status: "loading" }
   | { status: "failed"; failure: unknown }
   | { status: "ready"; value: Value };

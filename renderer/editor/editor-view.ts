@@ -9,7 +9,7 @@ import {
 import type { GeneratedAudioVariationView as Variation } from "../../shared/kinds/generated-audio-views";
 import { isLyriaModelId } from "../../shared/lyria";
 
-export interface VariationProgressLabel {
+interface VariationProgressLabel {
   label: string;
   /** In whole percent. Null for a model that doesn't tell. */
   progress: number | null;

@@ -8,7 +8,7 @@ import { generatedAudioProjectApi } from "../api/project-api";
 import type { ProjectView, VariationView } from "../api/project-views";
 import { reconcileListById, reuseIfDeepEqual } from "../api/structural-reuse";
 
-export interface ProjectLoaderState<Kind extends GeneratedAudioProjectKind> {
+interface ProjectLoaderState<Kind extends GeneratedAudioProjectKind> {
   project: ProjectView<Kind> | null;
   /** No load has ended yet. */
   loading: boolean;

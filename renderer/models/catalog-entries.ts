@@ -9,7 +9,7 @@ import { formatBytes } from "../ui/format-bytes";
 
 export const REINSTALL_REQUIRED_LABEL = "Reinstall required";
 
-export interface ModelStatus {
+interface ModelStatus {
   tone: "active" | "warning" | "success" | "error" | "gated" | "muted";
   text: string;
 }

@@ -1,7 +1,7 @@
 import type { ElectronApi } from "../../shared/bridge";
 import type { GeneratedAudioExportRequest } from "../../shared/exports";
 
-export interface ExportNotifier {
+interface ExportNotifier {
   success(text: string): void;
   warning(text: string): void;
   /** The caller knows best how to say what failed. */

@@ -3,7 +3,7 @@ import { isRecord } from "../../shared/guards";
 import { UnsavedWorkGate } from "./unsaved-work";
 
 /** What a composer tells the guard about the preset that it has loaded. */
-export interface PresetGuardSession {
+interface PresetGuardSession {
   presetId: string;
   presetName: string;
   dirty: boolean;
@@ -12,7 +12,7 @@ export interface PresetGuardSession {
   detach(): void;
 }
 
-export interface LeaveQuestion {
+interface LeaveQuestion {
   presetName: string;
   saving: boolean;
   error: string | null;
@@ -24,7 +24,7 @@ export interface HeldNavigation {
 }
 
 /** Work that belongs to a page, and must be cancelled before the page is left. */
-export interface RunningWork {
+interface RunningWork {
   /** The page asks its own question, and settles the navigation by the answer. */
   askAbout(navigation: HeldNavigation): void;
   /** For a window that closes. Completes when the work has ended. */

@@ -2,7 +2,7 @@ import { createContext, type ReactNode, useContext, useMemo, useState } from "re
 import { useLocation } from "react-router";
 
 /** Where the user was on a page. */
-export interface Place {
+interface Place {
   scrollTop: number;
   search: string;
   filter: string | null;

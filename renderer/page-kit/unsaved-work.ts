@@ -6,7 +6,7 @@ export interface UnsavedWork {
   flush(): Promise<void>;
 }
 
-export interface UnsavedWorkQuestion {
+interface UnsavedWorkQuestion {
   titles: string[];
   saving: boolean;
 }

@@ -5,7 +5,7 @@ import {
   nowPlayingSession,
 } from "./now-playing";
 
-export interface MediaElementPlaybackOptions {
+interface MediaElementPlaybackOptions {
   metadata(): NowPlayingInfo;
   /** The seconds that may play; without it, all of the element. */
   bounds?(): { start: number; end: number };

@@ -36,7 +36,7 @@ export interface NowPlayingLease {
   release(): void;
 }
 
-export interface NowPlayingOptions {
+interface NowPlayingOptions {
   getSession?: () => SystemMediaSession | undefined;
   makeMetadata?: (init: MediaMetadataInit) => MediaMetadata;
   makeCompanion?: () => SilentCompanion;

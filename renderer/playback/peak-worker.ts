@@ -20,7 +20,7 @@ export interface PeakWorkerRequest {
 }
 
 /** Computes peaks on another thread, for decoded audio that came without a peaks file. */
-export interface PeakWorkerClient {
+interface PeakWorkerClient {
   generate(request: PeakWorkerRequest): Promise<PeakStore>;
   cancel(id: string): void;
   isTerminated(): boolean;

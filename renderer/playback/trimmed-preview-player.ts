@@ -6,7 +6,7 @@ import {
 } from "./timeline-engine";
 import { clampToView, playbackStartInView, type TrimBounds } from "./trim-view";
 
-export interface TrimmedPreviewPlayerOptions {
+interface TrimmedPreviewPlayerOptions {
   bounds: TrimBounds;
   onTime(time: number, playing: boolean): void;
   onFinish(): void;

@@ -7,7 +7,7 @@ import { type PreviewTrack, previewTrackKey } from "./preview-track";
 import { useCardWaveform } from "./use-card-waveform";
 import { WaveformCardFace } from "./waveform-card-face";
 
-export interface GeneratedAudioWaveformCardProps extends PreviewTrack {
+interface GeneratedAudioWaveformCardProps extends PreviewTrack {
   /** A short text at the right. */
   meta?: string;
   /** Turning this off stops a card that plays by itself. Turning it on starts nothing. */

@@ -18,7 +18,7 @@ import {
 } from "../../main/models/lock-format";
 
 /** Without an address, the real Hub is asked. */
-export interface Hub {
+interface Hub {
   hubUrl?: string;
   accessToken?: string;
 }

@@ -1,6 +1,6 @@
 import { isIntegerBetween } from "../guards";
 
-export interface AudiogramPeakChannel {
+interface AudiogramPeakChannel {
   minimums: ArrayLike<number>;
   maximums: ArrayLike<number>;
 }

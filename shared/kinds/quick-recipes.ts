@@ -5,7 +5,7 @@ import type { ToneEndingStyle, ToneGenerationType, ToneOpeningStyle } from "./to
 
 // The ideas that a composer offers to try.
 
-export interface QuickRecipe {
+interface QuickRecipe {
   id: string;
   label: string;
   prompt: string;

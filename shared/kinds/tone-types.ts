@@ -22,7 +22,7 @@ export const TONE_MODEL_IDS = [
 export type ToneModelId = (typeof TONE_MODEL_IDS)[number];
 
 /** AI clients are handed these records whole: the field names and their order are public. */
-export interface ToneTypeDefinition {
+interface ToneTypeDefinition {
   id: ToneGenerationType;
   label: string;
   pluralLabel: string;

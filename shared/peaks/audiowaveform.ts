@@ -26,7 +26,7 @@ export interface AudiowaveformHeader {
 }
 
 /** What a variation knows about its audio; null until the audio is finished. */
-export interface PeaksSource {
+interface PeaksSource {
   sourceSampleRateHz: number | null;
   sourceChannelCount: number | null;
   sourceFrameCount: number | null;

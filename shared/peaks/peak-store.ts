@@ -24,7 +24,7 @@ export interface PeakStoreInit {
   dataStartFrame?: number;
 }
 
-export interface PeakData {
+interface PeakData {
   length: number;
   data: PeakChannel[];
   bits: PeakBits;

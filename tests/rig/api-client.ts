@@ -1,6 +1,6 @@
 import { API_AUTH_HEADER, type ApiSession } from "../../shared/api";
 
-export interface ApiAnswer<Body> {
+interface ApiAnswer<Body> {
   status: number;
   body: Body;
 }

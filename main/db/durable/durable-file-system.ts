@@ -8,7 +8,7 @@ import {
   missingInternal,
 } from "./sync-redirections";
 
-export interface DurabilityOptions {
+interface DurabilityOptions {
   durabilityInitiallyEnabled?: boolean;
   onDurabilityFailure?: DurabilityFailureHandler;
 }

@@ -2,7 +2,7 @@ import { isAbsolute, relative } from "node:path";
 import { isIntegerBetween, isRecord } from "../../../shared/guards";
 
 /** The sandbox refused a file of the bundle to one of our processes. Paths are inside the bundle. */
-export interface NativeSandboxWarning {
+interface NativeSandboxWarning {
   at: string;
   pid: number;
   threadId?: number;

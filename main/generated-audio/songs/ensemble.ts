@@ -5,7 +5,7 @@ import type { SeededDraws } from "./seeded-draws";
 
 // How many play when the user has named no instruments, and who.
 
-export interface InstrumentBounds {
+interface InstrumentBounds {
   min: number;
   max: number;
 }

@@ -11,7 +11,7 @@ import {
 import type { songVariations } from "../../db/schema";
 import { lyriaSettingsOf } from "../lyria-takes";
 
-export type SongRow = typeof songVariations.$inferSelect;
+type SongRow = typeof songVariations.$inferSelect;
 
 type FillColumn = `qwenFill${Capitalize<SongRecipeField>}`;
 type SourceColumn = `${SongRecipeField}Source`;

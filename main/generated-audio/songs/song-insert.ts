@@ -8,7 +8,7 @@ import { SONG_KIND } from "./song-projects";
 import { authoredSongTitle, compileSongPrompt } from "./song-prompt";
 
 /** For a Lyria model, `fallbackPrompt` is the musical direction, without the lyrics around it. */
-export interface SongWorkflowInsert
+interface SongWorkflowInsert
   extends Omit<
     WorkflowInsert<SongRecipe>,
     "projectTitleSource" | "initialUserPrompt" | "compiledPrompt" | "tags"

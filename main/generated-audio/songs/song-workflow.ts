@@ -40,7 +40,7 @@ import {
 import { listRecentSongProjectTitles } from "./text-jobs/recent-titles";
 import { SONG_TITLE_SETTINGS, songTitlePrompt } from "./text-jobs/song-titles";
 
-export interface SongStartInput {
+interface SongStartInput {
   /** The song that gets a further variation; absent for a new song. */
   projectId?: string;
   workflow: SongWorkflowInput;

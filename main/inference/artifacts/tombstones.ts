@@ -15,7 +15,7 @@ import { GENERATIONS_FOLDER } from "./generated-artifacts";
 // deleted, and only then the tombstones. Whenever the application dies in between, the rows say at
 // the next start which way to go.
 
-export interface TombstoneOptions {
+interface TombstoneOptions {
   /** The log's scope for a tombstone that outlives its deletion. */
   scope: string;
   notRegularError: () => Error;

@@ -7,7 +7,7 @@ import { readPcm16WaveLayout, type WaveLayout } from "../artifacts/wave-files";
 import { StabilityApiError } from "../inference-errors";
 import { invalidRequest, MAX_AUDIO_SECONDS, UPLOAD_TOO_LARGE } from "./stability-cloud";
 
-export interface PreparedStabilityAudioInput {
+interface PreparedStabilityAudioInput {
   path: string;
   /** Call when the submission is over, however it went. */
   cleanup(): Promise<void>;

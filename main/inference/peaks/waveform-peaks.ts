@@ -21,7 +21,7 @@ import { scanPeaks } from "./peak-scan";
 const WAVEFORM_PEAKS_SUFFIX = ".peaks.dat";
 export const WAVEFORM_PEAKS_PARTIAL_MARKER = `${WAVEFORM_PEAKS_SUFFIX}.partial-`;
 
-export interface WaveformPeaksInfo extends WaveMetadata {
+interface WaveformPeaksInfo extends WaveMetadata {
   bits: 8;
   samplesPerPixel: number;
   /** Points per channel. */

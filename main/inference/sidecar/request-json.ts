@@ -20,7 +20,7 @@ export class SidecarTimeoutError extends Error {
   override name = "SidecarTimeoutError";
 }
 
-export interface SidecarAddress {
+interface SidecarAddress {
   socketPath: string;
   authToken: string;
 }

@@ -1,4 +1,4 @@
-export interface WaveShape {
+interface WaveShape {
   sampleRateHz?: number;
   channelCount?: number;
   formatTag?: number;

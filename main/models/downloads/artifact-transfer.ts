@@ -10,7 +10,7 @@ import { type SnapshotGeneration, StorePaths } from "../store/store-paths";
 import { DownloadError, throwIfCancelled } from "./download-error";
 import { type HubAccess, type HubFile, openHubFile, RangeIgnoredError } from "./hub-client";
 
-export interface ArtifactTransfer {
+interface ArtifactTransfer {
   generation: SnapshotGeneration;
   hub: HubAccess;
   signal: AbortSignal;

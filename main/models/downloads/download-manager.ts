@@ -17,7 +17,7 @@ import { assertUsableModelStorage, installPackage } from "./package-install";
 
 const DOWNLOAD_SHUTDOWN_TIMEOUT_MS = 30_000;
 
-export interface DownloadRequest {
+interface DownloadRequest {
   accessToken?: string;
   fetch?: typeof fetch;
   /** Runs once, however the job ends, when the store is quiet again. */

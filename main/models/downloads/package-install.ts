@@ -25,7 +25,7 @@ import { type DownloadTransfer, trackDownloadTransfer } from "./download-transfe
 import { abortableFetch, type HubAccess } from "./hub-client";
 
 /** What one install needs of the job that runs it. */
-export interface PackageInstall {
+interface PackageInstall {
   model: CatalogModel;
   readSystem(): SystemInfo;
   hub: HubAccess;

@@ -13,7 +13,7 @@ import { StorePaths } from "./store-paths";
 // What the model store holds, read from disk at the moment of asking. `store-commit` adds to the
 // store and `store-cleanup` takes away from it.
 
-export type ModelInstallState =
+type ModelInstallState =
   | { status: "missing"; manifest: null; reason: null }
   | { status: "stale"; manifest: ModelInstallManifest | null; reason: string }
   | { status: "installed"; manifest: CurrentManifest; reason: null };

@@ -11,7 +11,7 @@ import {
   type UpdateDriver,
 } from "./update-controller";
 
-export interface AppUpdaterOptions
+interface AppUpdaterOptions
   extends Pick<UpdateControllerOptions, "requestRestart" | "beginRestart"> {
   /** A self-test never updates what it tests. */
   automated: boolean;

@@ -6,7 +6,7 @@ const DRIVE_LOST = "The drive became unavailable during the move. Reconnect it a
 /** What messages call a store. */
 export type StorageNoun = "library" | "model";
 
-export type StorageLocationErrorCode = "busy" | "validation" | "disk" | "storage";
+type StorageLocationErrorCode = "busy" | "validation" | "disk" | "storage";
 
 /** A refused or failed change of a storage location. The message is meant for the user. */
 export class StorageLocationError extends Error {

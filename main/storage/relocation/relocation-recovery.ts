@@ -10,7 +10,7 @@ import type { StorageLocationDescriptor, StorageRelocationJournal } from "./stor
 import { storageInventoryDigest } from "./storage-inventory";
 import { syncCommittedLocations } from "./storage-relocation";
 
-export type RecoveryOutcome =
+type RecoveryOutcome =
   | { status: "settled" }
   /** The journal stays. Try again when one of these folders is back. */
   | { status: "postponed"; missingBases: [string, ...string[]] };

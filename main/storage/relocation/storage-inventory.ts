@@ -15,14 +15,14 @@ export interface StorageInventory {
 
 export type StorageInventoryEntry = DirectoryEntry | FileEntry;
 
-export interface DirectoryEntry {
+interface DirectoryEntry {
   kind: "directory";
   relativePath: string;
   /** Permission bits only. */
   mode: number;
 }
 
-export interface FileEntry {
+interface FileEntry {
   kind: "file";
   relativePath: string;
   mode: number;

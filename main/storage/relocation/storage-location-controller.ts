@@ -22,7 +22,7 @@ import { inventory } from "./storage-inventory";
 import { moveStorage, returnToStorage, syncCommittedLocations } from "./storage-relocation";
 import { storageFreeBytesAt } from "./storage-volumes";
 
-export interface StorageMoveEstimate {
+interface StorageMoveEstimate {
   storedBytes: number;
   /** The free space that a destination needs; 0 when nothing is stored. */
   requiredBytes: number;

@@ -37,7 +37,7 @@ import type {
 import { inventoriesMatch, storageInventoryDigest } from "./storage-inventory";
 import { assertDriveKeepsModes, copyStorageTree, syncStorageTree } from "./storage-trees";
 
-export interface StorageMoveOutcome {
+interface StorageMoveOutcome {
   /** A copy was made, of a source that held something. */
   moved: boolean;
   /** Tells where the previous copy remains. */

@@ -22,13 +22,13 @@ export interface Player {
   weight: number;
 }
 
-export interface Direction {
+interface Direction {
   temperature: number;
   topK: number;
   promptStrength: number;
 }
 
-export type Play<Member> = (role: Role, player: Member, strike: Omit<Strike, "brightness">) => void;
+type Play<Member> = (role: Role, player: Member, strike: Omit<Strike, "brightness">) => void;
 
 /** A stroke that less than this share of the blend asks for is left out. */
 const QUORUM = 0.28;

@@ -21,7 +21,7 @@ import { bass, drumKit, VOICES } from "./instruments";
 import type { Mix } from "./mix";
 
 /** One bar of a section, as a player sees it. */
-export interface Bar {
+interface Bar {
   mix: Mix;
   startSeconds: number;
   /** Counted from the start of the section. */

@@ -1,6 +1,6 @@
 export type SectionName = "intro" | "groove" | "verse" | "chorus" | "bridge" | "outro";
 
-export interface SongForm {
+interface SongForm {
   sections: { name: SectionName; startBar: number; bars: number }[];
   /** The last chord begins here, and rings for one to two bars, to the end. */
   lastChordBar: number;

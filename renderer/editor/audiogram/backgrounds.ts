@@ -25,7 +25,7 @@ export const AUDIOGRAM_BACKGROUND_PRESETS = [
 
 export type AudiogramBackgroundId = (typeof AUDIOGRAM_BACKGROUND_PRESETS)[number]["id"] | "custom";
 
-export interface AudiogramBackgroundState {
+interface AudiogramBackgroundState {
   selected: AudiogramBackgroundId;
   /** Kept while a preset is tried. */
   custom: AudiogramPalette | null;

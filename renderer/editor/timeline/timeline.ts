@@ -5,7 +5,7 @@ import type {
   TimelineTrack,
 } from "../../playback/timeline-engine";
 
-export interface TimelineState {
+interface TimelineState {
   /** It has an engine, and can play. */
   isReady: boolean;
   isPlaying: boolean;

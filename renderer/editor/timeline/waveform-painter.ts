@@ -2,7 +2,7 @@ import { clamp } from "../../../shared/clamp";
 import { levelsOfBars, type SourcePeaks } from "./clip-peaks";
 import type { GeneratedAudioWaveformTheme } from "./waveform-theme";
 
-export interface WaveformPicture {
+interface WaveformPicture {
   peaks: SourcePeaks;
   secondsPerPixel: number;
   /** Of the whole source, at this zoom. */

@@ -2,7 +2,7 @@ import type { PeakStore } from "../../../shared/peaks/peak-store";
 import type { TimelineTrack } from "../../playback/timeline-engine";
 import type { ClipGeometry } from "./trim-model";
 
-export interface TrackSource {
+interface TrackSource {
   trackId: string;
   clipId: string;
   name: string;

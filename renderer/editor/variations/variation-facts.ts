@@ -7,7 +7,7 @@ import { isToneModelId, toneTypeDefinition } from "../../../shared/kinds/tone-ty
 import { isLyriaModelId, type LyriaGenerationSettings } from "../../../shared/lyria";
 import type { VariationView } from "../../api/project-views";
 
-export interface VariationFact {
+interface VariationFact {
   term: string;
   value: string;
   /** Running text, which takes a row to itself. */

@@ -4,7 +4,7 @@ import type { StageSize } from "./mix-surface";
 
 // Lengths are pixels of the stage.
 
-export interface LabelLook {
+interface LabelLook {
   nodeRadius: number;
   /** From a node's centre down to the middle of its label, on the side that is preferred. */
   offset: number;

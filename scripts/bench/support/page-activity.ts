@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 
-export interface PageActivity {
+interface PageActivity {
   renders: number;
   /** Changes to the document. */
   mutations: number;

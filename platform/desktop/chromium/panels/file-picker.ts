@@ -6,7 +6,7 @@ import { isUnattended } from "../switches";
 import { askInMessageBox } from "./message-box";
 import { html, Panel, type PanelAction } from "./panel";
 
-export interface PickerOptions extends FileDialogOptions {
+interface PickerOptions extends FileDialogOptions {
   picks: "folder" | "file" | "new-file";
   mayCreateFolder: boolean;
 }

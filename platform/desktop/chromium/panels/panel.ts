@@ -13,7 +13,7 @@ export interface PanelAction {
   entry: string;
 }
 
-export interface PanelOptions extends Size, Partial<Pick<Rectangle, "x" | "y">> {
+interface PanelOptions extends Size, Partial<Pick<Rectangle, "x" | "y">> {
   /** Stands on the document as `data-panel`, by which tests find it. */
   kind: "message" | "file" | "notification";
   title: string;
