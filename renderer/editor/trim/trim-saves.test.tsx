@@ -11,8 +11,10 @@ import {
 import { useTrimSaves } from "./trim-saves";
 
 const SAVE = "PUT /api/samples/a/variations/take-1/trim";
+const ITEM = "GET /api/samples/a";
 const EDIT = { startFrame: 5, endFrame: 100 };
 const stored = (trim: object) => ({ variation: { trim } });
+const outOfBounds = () => refusal(400, "Trim cues are outside the bounds.", "invalid_trim");
 
 /** An edit whose page has closed while its save is out. */
 function leaveInMidSave() {
@@ -63,11 +65,22 @@ it("tells once of a failure after its page has closed, and asks about it before 
   expect(await retried).toBe(true);
 });
 
-it.each([
+it("keeps a refused trim whose take is still there", async () => {
+  const { host, save, queue } = leaveInMidSave();
+  host.answers[ITEM] = { project: { variations: [{ id: "take-1" }] } };
+  save.give(outOfBounds());
+  await waitFor(() => expect(host.sentTo("POST /api/notifications")).toHaveLength(1));
+  expect(queue().desiredTrim()).toEqual(EDIT);
+});
+
+it.each<[string, object, object?]>([
   ["is stored", stored(EDIT)],
   ["finds its take gone", refusal(404, "Variation not found.")],
-])("lets the window close without a word once the save %s", async (_, answer) => {
+  ["is refused for a deleted take", outOfBounds(), { project: { variations: [{ id: "take-2" }] } }],
+  ["is refused for a deleted item", outOfBounds(), refusal(404, "Sample not found.")],
+])("lets the window close without a word once the save %s", async (_, answer, item = {}) => {
   const { host, save, quit } = leaveInMidSave();
+  host.answers[ITEM] = () => item;
   const leaving = quit();
   save.give(answer);
   expect(await leaving).toBe(true);

@@ -1,4 +1,4 @@
-import { isApiError } from "../../api/api-client";
+import { apiErrorCode, isApiError } from "../../api/api-client";
 import { generatedAudioProjectApi } from "../../api/project-api";
 import type { ProjectView, VariationView } from "../../api/project-views";
 import { notify } from "../../page-kit/notify";
@@ -100,10 +100,11 @@ class TrimSaves implements UnsavedWork {
     await Promise.all([...this.#entries.values()].map(({ queue }) => queue.retry()));
   }
 
-  async #save({ id, projectKind }: Item, variationId: string, trim: VariationTrim) {
+  async #save(item: Item, variationId: string, trim: VariationTrim) {
+    const { id, projectKind } = item;
     const api = generatedAudioProjectApi(projectKind);
-    const saved = await api.saveVariationTrim(id, variationId, trim).catch((error) => {
-      if (isApiError(error) && error.status === 404) {
+    const saved = await api.saveVariationTrim(id, variationId, trim).catch(async (error) => {
+      if (await isTakeGone(error, item, variationId)) {
         this.forget(variationId);
         this.#pages.get(id)?.onGone();
       }
@@ -130,4 +131,13 @@ class TrimSaves implements UnsavedWork {
     this.#states = states;
     for (const listener of this.#listeners) listener();
   }
+}
+
+/** The host refuses the trim of a deleted take like any other that doesn't fit, so ask which it is. */
+async function isTakeGone(refusal: unknown, { id, projectKind }: Item, variationId: string) {
+  const isNotFound = (error: unknown) => isApiError(error) && error.status === 404;
+  if (apiErrorCode(refusal) !== "invalid_trim") return isNotFound(refusal);
+  return generatedAudioProjectApi(projectKind)
+    .getProject(id)
+    .then(({ variations }) => !variations.some((take) => take.id === variationId), isNotFound);
 }
