@@ -99,8 +99,15 @@ it("opens without the library's drive, heals when it returns, and can leave it",
   await visit(app, "/settings");
   await libraryCard(app).getByText("Tolmira can’t reach this location").waitFor();
   await expect(requestSample(app)).rejects.toThrow(/503.*storage_unavailable/);
+  const [, , , sampleProjectId, , variationId] = sample.audioPath.split("/");
+  await expect(
+    app.api.post("/api/songs/audio-inputs/from-sample", { sampleProjectId, variationId }),
+  ).rejects.toThrow(/503.*storage_unavailable/);
+  const cardNote = (await visit(app, "/samples")).getByText("The library’s drive isn’t connected.");
+  await cardNote.waitFor();
 
   drive.plugIn();
+  await cardNote.waitFor({ state: "detached" });
   await finishedSample(app, waiting);
   expect(await audioStatus(app, sample)).toBe(200);
 
@@ -131,10 +138,14 @@ it("opens while the drive behind a linked default folder is away, and heals", as
   await visit(app, "/settings");
   await libraryCard(app).getByText("Tolmira can’t reach this location").waitFor();
   await expect(requestSample(app)).rejects.toThrow(/503.*storage_unavailable/);
+  const createProject = () => app.api.post("/api/projects", { name: "Film" });
+  await expect(createProject()).rejects.toThrow(/503.*storage_unavailable/);
 
   drive.plugIn();
   await makeSample(app);
   expect(countWaveFiles(drive.libraryRoot)).toBe(1);
+  await createProject();
+  expect(readdirSync(join(drive.base, "Tolmira", "Projects"))).toHaveLength(1);
 });
 
 it("finishes a move before it quits", async () => {

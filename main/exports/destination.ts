@@ -2,6 +2,7 @@ import { link, lstat, rename, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, resolve } from "node:path";
 import type { FileExportResult } from "../../shared/exports";
 import { hasErrorCode } from "../frame/storage-errors";
+import { isLibraryAvailable } from "../library/library-availability";
 import { activeLibraryRootAbs } from "../library/storage-root";
 import { isSameFile, pathContainsOnDisk } from "../storage/safe-paths";
 import { AUDIO_WORDING, type ExportWording } from "./wording";
@@ -69,7 +70,8 @@ export async function assertReplaceableDestination({
 
 /** Everything in there is some item's audio, or will be swept away as a leftover. */
 export function assertOutsideLibrary(path: string) {
-  if (pathContainsOnDisk(activeLibraryRootAbs(), path)) {
+  // A drive that has gone since the audio was read is no reason to throw a finished export away.
+  if (isLibraryAvailable() && pathContainsOnDisk(activeLibraryRootAbs(), path)) {
     throw new Error("Exports cannot be saved inside the library");
   }
 }

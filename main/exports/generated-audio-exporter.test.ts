@@ -18,6 +18,9 @@ import type { Playlist } from "../../shared/playlists";
 import { installAudioHelper } from "../frame/testing/audio-helpers";
 import { deferred } from "../frame/waiting";
 import { chunk, formatChunk, riff, waveBytes } from "../inference/testing/wave-bytes";
+import { setSetting } from "../storage/settings";
+import { removableDrive } from "../storage/testing/removable-drive";
+import { runNativeAudioToolboxConversion } from "./converted-export";
 import { suggestedGeneratedAudioExportFileName } from "./export-names";
 import { GeneratedAudioExporter } from "./generated-audio-exporter";
 import { exportLibrary } from "./testing/export-library";
@@ -158,6 +161,20 @@ describe("a failed export leaves the folder as it was", () => {
     }
     expect(readFileSync(other.path)).toEqual(other.wave);
   });
+});
+
+it("keeps a finished export although the library's drive has gone meanwhile", async () => {
+  const drive = removableDrive();
+  const { at, exportTo, listFolder } = await setUp({
+    async convert(...conversion) {
+      await runNativeAudioToolboxConversion(...conversion);
+      drive.unplug();
+    },
+  });
+  installAudioHelper("audio-export");
+  setSetting("activeLibraryStorageLocation", drive.base);
+  await exportTo(at("Take"), { format: "flac" });
+  expect(listFolder()).toEqual(["Take.flac"]);
 });
 
 it("waits for a running export at shutdown, but not for an open dialog", async () => {

@@ -248,7 +248,7 @@ describe("audio and peaks", () => {
     expect(await headersOf(`peaks?revision=${jobId}`)).toContain("max-age=31536000, immutable");
   });
 
-  it.each(KINDS)("of a $id answer 404, unless the kind explains itself", async (kind) => {
+  it.each(KINDS)("of a $id answer 404, unless there is a reason to tell", async (kind) => {
     const api = await serve();
     const { projectId, variationId, outputPath } = await finishedTake(kind);
     const variations = `/${kind.id}/${projectId}/variations`;
@@ -261,7 +261,7 @@ describe("audio and peaks", () => {
     expect(await api.get(`${variations}/nonsense/audio`)).toEqual(explains ? INVALID_ID : missing);
     reserveLibraryRelocation();
     onTestFinished(releaseLibraryRelocation);
-    expect((await api.get(`${variations}/${variationId}/peaks`)).status).toBe(explains ? 503 : 404);
+    expect((await api.get(`${variations}/${variationId}/peaks`)).status).toBe(503);
   });
 });
 

@@ -38,7 +38,7 @@ export interface KindRoutes {
   start(body: unknown, projectId?: string): Promise<AcceptedVariation<unknown>>;
   /** Whether the kind's tags are managed under its own `/tags`. */
   servesTagVocabulary?: boolean;
-  /** Whether a failed request for audio or peaks tells its reason instead of answering 404. */
+  /** Whether every refused request for audio or peaks tells its reason instead of answering 404. */
   explainsStreamFailures?: boolean;
 }
 
@@ -186,7 +186,8 @@ function addStreamRoute(router: Router, routes: KindRoutes, asset: keyof typeof 
       } catch (error) {
         if (!(error instanceof ServiceError))
           reportDiagnosticError(`Opening variation ${asset}`, error);
-        else if (error.code && routes.explainsStreamFailures) throw error;
+        // While the library is away or on the move, its audio must not pass for lost.
+        else if (error.status === 503 || (error.code && routes.explainsStreamFailures)) throw error;
         throw new ServiceError(404, notFoundMessage);
       }
     }),

@@ -82,6 +82,7 @@ const brokenOff = (error: Error) =>
 it.each([
   [refusal(404, "Completed variation peaks not found"), "This audio is missing or damaged."],
   [refusal(500, "It broke"), "Failed to fetch variation peaks (500)"],
+  [refusal(503, "Wait", "library_relocating"), "The library is being moved."],
   [
     brokenOff(new TypeError("reset")),
     "Variation peaks transfer failed after 200 (expected 512 bytes)",

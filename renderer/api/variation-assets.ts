@@ -1,5 +1,5 @@
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
-import { apiFetch, isAbortError, NoAnswerError } from "./api-client";
+import { apiErrorCode, apiFetch, isAbortError, NoAnswerError, readApiError } from "./api-client";
 import { generatedAudioApiPath } from "./generated-audio-owner";
 
 type VariationAsset = "audio" | "peaks";
@@ -21,12 +21,18 @@ export const fetchVariationAudio = assetFetcher("audio", (response) => response.
 export const fetchVariationAudioBytes = assetFetcher("audio", (response) => response.arrayBuffer());
 export const fetchVariationPeaks = assetFetcher("peaks", (response) => response.arrayBuffer());
 
-/** Whether a fetch failed because the host was away, and not for something about the file. */
+/** Whether a fetch failed because the host or the library was away, and not for something about the file. */
 export function isHostAwayError(error: unknown) {
   return error instanceof NoAnswerError || error instanceof InterruptedAssetError;
 }
 
 class InterruptedAssetError extends Error {}
+
+/** By the refusal's code. The host's own sentences are too long for a card. */
+const LIBRARY_AWAY_TEXTS = new Map<string | null, string>([
+  ["storage_unavailable", "The library’s drive isn’t connected."],
+  ["library_relocating", "The library is being moved."],
+]);
 
 function assetFetcher<Body>(asset: VariationAsset, read: (response: Response) => Promise<Body>) {
   return async (
@@ -41,8 +47,10 @@ function assetFetcher<Body>(asset: VariationAsset, read: (response: Response) =>
     const { ok, status, headers } = response;
     if (status === 404) throw new Error("This audio is missing or damaged.");
     if (!ok) {
-      const Failure = status === 503 ? InterruptedAssetError : Error;
-      throw new Failure(`Failed to fetch variation ${asset} (${status})`);
+      const failed = `Failed to fetch variation ${asset} (${status})`;
+      if (status !== 503) throw new Error(failed);
+      const code = apiErrorCode(await readApiError(response));
+      throw new InterruptedAssetError(LIBRARY_AWAY_TEXTS.get(code) ?? failed);
     }
     try {
       return await read(response);

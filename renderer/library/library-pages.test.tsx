@@ -113,6 +113,9 @@ it("hides an item while it is being deleted, and brings it back when the host re
   expect(screen.getByRole("alert").textContent).toBe("Stop the generation first.");
   await passTime(2000);
   expect(titles()).toEqual(["Kick", "Keys", "Pad"]);
+  screen.getByText("Stop the generation first.");
+  await passTime(8000);
+  expect(screen.queryByText("Stop the generation first.")).toBeNull();
 });
 
 it("closes the player on an item that was started while it was being deleted", async () => {

@@ -2,27 +2,34 @@ import { randomUUID } from "node:crypto";
 import { existsSync, lstatSync, mkdirSync } from "node:fs";
 import { mkdir, open, rename, rm, unlink } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { tolmiraHome } from "../../frame/data-home";
 import { reportDiagnosticError } from "../../frame/diagnostics";
-import { hasErrorCode, unlessAbsent } from "../../frame/storage-errors";
+import { hasErrorCode, unlessAbsent, unlessUnreachable } from "../../frame/storage-errors";
 import { syncFolder } from "../../storage/durable-files";
-import { realPath, safeAbsolutePathInside } from "../../storage/safe-paths";
+import { realBoundaryPath, realPath, safeAbsolutePathInside } from "../../storage/safe-paths";
+import { StorageUnavailableError } from "../../storage/store-root";
 import { parseTolmiraProjectId, TolmiraProjectError } from "./project-fields";
 
 // `Tolmira/Projects` has a folder for each Project, which holds at most its cover. A folder is
 // there before its row and goes after it, so a crash leaves at worst a folder without a row.
 
-const PROJECTS_ROOT_PARTS = ["Tolmira", "Projects"];
+class ProjectStorageUnavailableError extends StorageUnavailableError {
+  override name = "ProjectStorageUnavailableError";
+}
 
 export const unsafeStorage = (message: string) =>
   new TolmiraProjectError(409, message, "unsafe_project_storage");
 
-/** Where the folder belongs, whatever stands there. */
-export const projectsRootPath = () => join(realPath(tolmiraHome()), ...PROJECTS_ROOT_PARTS);
+/**
+ * Where the folder belongs, whatever stands there. `~/Tolmira` may be a link to another drive, as
+ * it may for the library: null while that drive is away.
+ */
+export const projectsRootPath = () =>
+  unlessUnreachable(() => join(realBoundaryPath("Tolmira"), "Projects"));
 
 /** Makes the folder where it is missing. */
 export function projectsRoot() {
   const root = projectsRootPath();
+  if (root === null) throw new ProjectStorageUnavailableError("Projects folder", null);
   for (const folder of [dirname(root), root]) ensurePlainDirectory(folder);
   return root;
 }

@@ -20,7 +20,10 @@ import { projectRows } from "./project-rows";
 
 /** Makes the Projects folder agree with the rows. What it can't trust stops the start. */
 export async function reconcileTolmiraProjectStorage() {
-  const root = await namingPath(projectsRootPath(), projectsRoot);
+  const rootPath = projectsRootPath();
+  // Its drive is away, so the repair is left to the next start.
+  if (rootPath === null) return;
+  const root = await namingPath(rootPath, projectsRoot);
   const rows = await projectRows();
   const storedIds = new Set(rows.map((row) => row.id));
 

@@ -11,6 +11,7 @@ import {
   readPcm16WaveLayoutFromFileDescriptor,
   type WaveLayout,
 } from "../../../inference/artifacts/wave-files";
+import { ensureLibraryIsReady } from "../../../inference/library-gate";
 import { getSampleProject, SAMPLE_KIND } from "../../samples/sample-projects";
 import { getVariationAudioJobId } from "../../variation-jobs";
 import { SongAudioInputError, wrongAudioInputSize } from "./input-errors";
@@ -24,6 +25,8 @@ export async function importSampleAsSongAudioInput(sampleProjectId: string, vari
   if (!variation) throw notFound("That sample variation no longer exists.");
 
   const jobId = await getVariationAudioJobId(SAMPLE_KIND, sample.id, variation.id);
+  // A drive that is away is told as such, and not as audio that is still to come.
+  await ensureLibraryIsReady();
   const file = jobId && (await openJobAudioFile(jobId).catch(() => null));
   if (!file) throw unavailable();
   const wave = await readTrimmedWave(file.fd, variation, sample.title).finally(() =>
