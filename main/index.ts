@@ -19,7 +19,7 @@ import { createServer } from "./frame/server";
 import { REGISTERED_KINDS } from "./generated-audio/registered-kinds";
 import { initInferenceService, whenLibraryIsReady } from "./inference/generate-service";
 import { startSidecar } from "./inference/sidecar/supervisor";
-import { migrateLegacyVorelBanksAtStartup } from "./instruments/vorel-banks";
+import { migrateLegacyVorelBanksAtStartup } from "./instruments/vorel-bank-folders";
 import { registerIpcHandlers } from "./ipc/ipc-handlers";
 import { createMcpRuntime } from "./mcp/application-runtime";
 import { startNativeNotifications } from "./native/system-notifications";

@@ -1,14 +1,13 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { clearProjectImageSelections } from "./collections/projects/image-selections";
 import { closeDatabase, hasDatabaseHandle } from "./db/database";
-import { EXPORTERS } from "./exports/exporters";
+import { loadedExporters } from "./exports/exporters";
 import { applicationState } from "./frame/application-state";
 import { reportDiagnosticError } from "./frame/diagnostics";
 import { destroyAllTrustedRenderers } from "./frame/trusted-renderers";
 import { beginInferenceShutdown, shutdownInferenceService } from "./inference/generate-service";
-import { beginLiveInferenceClose, emergencyStopLiveInference } from "./inference/live/live-session";
 import { cancelSidecarStart, stopSidecar } from "./inference/sidecar/supervisor";
-import { forgetInstrumentWindows, openInstrumentWindows } from "./instruments/instrument-windows";
+import { instrumentServices } from "./instruments/instrument-services";
 import { shutdownModelDownloads } from "./models/downloads/download-manager";
 import { forgetMenuStates } from "./native/menu-state";
 import { running } from "./running-services";
@@ -26,13 +25,13 @@ export function prepareShutdown() {
   applicationState.applicationShuttingDown = true;
   startupLifecycle.requestShutdown();
   running.mcpRuntime?.quiesce();
-  beginLiveInferenceClose();
+  instrumentServices.loaded?.liveEngine.beginLiveInferenceClose();
 }
 
 /** One attempt. After a failure it can be called again, and skips what has stopped. */
 export async function shutdownApplication() {
   prepareShutdown();
-  for (const exporter of EXPORTERS) exporter.beginShutdown();
+  for (const exporter of loadedExporters()) exporter.beginShutdown();
   await flushRenderersBeforeShutdownBestEffort();
   await shutdownApplicationServices(
     { inferenceInitialized: !!running.inferenceInitialized, serverBound: !!running.localServer },
@@ -62,7 +61,7 @@ const steps: ShutdownDependencies = {
     await running.localServer?.quiesce();
   },
 
-  shutdownExports: () => Promise.all(EXPORTERS.map((exporter) => exporter.shutdown())),
+  shutdownExports: () => Promise.all(loadedExporters().map((exporter) => exporter.shutdown())),
 
   async shutdownDownloads() {
     await running.mcpRuntime?.close();
@@ -78,7 +77,7 @@ const steps: ShutdownDependencies = {
     running.inferenceInitialized = false;
   },
 
-  stopLiveInference: emergencyStopLiveInference,
+  stopLiveInference: async () => instrumentServices.loaded?.liveEngine.emergencyStopLiveInference(),
   stopSidecar,
   hasDatabaseHandle,
 
@@ -92,7 +91,7 @@ const steps: ShutdownDependencies = {
     clearProjectImageSelections();
     applicationState.applicationRendererUrl = null;
     applicationState.mainWindow = null;
-    forgetInstrumentWindows();
+    instrumentServices.loaded?.forgetInstrumentWindows();
     secondaryWindows.destroyAll();
     forgetMenuStates();
     destroyAllTrustedRenderers();
@@ -105,7 +104,7 @@ const steps: ShutdownDependencies = {
 };
 
 async function flushRenderersBeforeShutdownBestEffort() {
-  for (const { title, flush } of openInstrumentWindows()) {
+  for (const { title, flush } of instrumentServices.loaded?.openInstrumentWindows() ?? []) {
     await flush().catch((error) =>
       reportDiagnosticError(`Flushing ${title} before application shutdown`, error),
     );

@@ -1,8 +1,12 @@
-import { AudiogramExporter } from "./audiogram/audiogram-exporter";
-import { GeneratedAudioExporter } from "./generated-audio-exporter";
+import { onDemand } from "../frame/on-demand";
 
-export const generatedAudioExporter = new GeneratedAudioExporter();
-export const audiogramExporter = new AudiogramExporter();
+export const exporters = onDemand(async () => {
+  const { GeneratedAudioExporter } = await import("./generated-audio-exporter");
+  const { AudiogramExporter } = await import("./audiogram/audiogram-exporter");
+  return { audio: new GeneratedAudioExporter(), audiogram: new AudiogramExporter() };
+});
 
 /** What quitting must wait for. */
-export const EXPORTERS = [generatedAudioExporter, audiogramExporter];
+export function loadedExporters() {
+  return Object.values(exporters.loaded ?? []);
+}

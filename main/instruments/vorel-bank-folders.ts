@@ -13,6 +13,7 @@ import {
   rmdirSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
+import { errorMessage } from "../../shared/errors";
 import { tolmiraHome } from "../frame/data-home";
 import { isOwn } from "../storage/file-ownership";
 import { VorelError } from "./vorel-errors";
@@ -34,8 +35,20 @@ export function bankModelDirectory(modelId: string): string {
   return privateBankDirectory(root, [...BANK_ROOT, modelId]);
 }
 
+/**
+ * Never fails: the next list, save or load tries again. It must be the first to create the data
+ * folder, which anybody else would make as open as the umask allows.
+ */
+export function migrateLegacyVorelBanksAtStartup() {
+  try {
+    migrateLegacyBankRoot();
+  } catch (error) {
+    console.warn(`[vorel] legacy bank migration deferred: ${errorMessage(error)}`);
+  }
+}
+
 /** Moves the banks that an older version kept in the library. Answers the data root. */
-export function migrateLegacyBankRoot(): string {
+function migrateLegacyBankRoot(): string {
   const root = assertCanonicalTolmiraRoot();
   const legacy = findLegacyBankRoot(root);
   if (!legacy) return root;

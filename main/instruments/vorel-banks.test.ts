@@ -16,12 +16,8 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { useTestDatabase } from "../db/testing/test-database";
 import { deferred } from "../frame/waiting";
 import { A, SMALL } from "../inference/live/testing/requests";
-import {
-  listVorelBanks,
-  loadVorelBank,
-  migrateLegacyVorelBanksAtStartup,
-  saveVorelBank,
-} from "./vorel-banks";
+import { migrateLegacyVorelBanksAtStartup } from "./vorel-bank-folders";
+import { listVorelBanks, loadVorelBank, saveVorelBank } from "./vorel-banks";
 import { registerVorelRuntimeAdapter, type VorelRuntimeAdapter } from "./vorel-runtime";
 
 const root = join(homedir(), "Tolmira");

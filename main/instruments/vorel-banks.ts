@@ -12,7 +12,6 @@ import {
   rmSync,
 } from "node:fs";
 import { join } from "node:path";
-import { errorMessage } from "../../shared/errors";
 import { fileIdentity, sameIdentity } from "../../shared/file-identity";
 import {
   BANK_SLOTS,
@@ -24,7 +23,7 @@ import {
 import { oneAfterAnother } from "../../shared/one-after-another";
 import { syncFile, syncFolder } from "../storage/durable-files";
 import { isOwn, isPrivate } from "../storage/file-ownership";
-import { bankModelDirectory, invalidBank, migrateLegacyBankRoot } from "./vorel-bank-folders";
+import { bankModelDirectory, invalidBank } from "./vorel-bank-folders";
 import { invalidVorelRequest, parseVorelSessionId, VorelError } from "./vorel-errors";
 import { getVorelRuntimeAdapter } from "./vorel-runtime";
 import { getVorelSettings } from "./vorel-settings";
@@ -95,18 +94,6 @@ export async function loadVorelBank(
     await getVorelRuntimeAdapter().loadBank({ sessionId, modelId, bankIndex: slot, source });
     return { modelId, bank, action: "loaded" };
   });
-}
-
-/**
- * Never fails: the next list, save or load tries again. It must be the first to create the data
- * folder, which anybody else would make as open as the umask allows.
- */
-export function migrateLegacyVorelBanksAtStartup() {
-  try {
-    migrateLegacyBankRoot();
-  } catch (error) {
-    console.warn(`[vorel] legacy bank migration deferred: ${errorMessage(error)}`);
-  }
 }
 
 function parseVorelBankSlot(value: unknown): VorelBankSlot {

@@ -1,6 +1,6 @@
 import { type BrowserWindow, ipcMain } from "#desktop";
 import { CHANNELS } from "../../shared/bridge-channels";
-import { audiogramExporter, generatedAudioExporter } from "../exports/exporters";
+import { exporters } from "../exports/exporters";
 import { reportDiagnosticError } from "../frame/diagnostics";
 import { sendToWindow } from "../frame/send-to-window";
 import { getTrustedRenderer, MAIN_RENDERER_ROLES } from "../frame/trusted-renderers";
@@ -11,13 +11,15 @@ import {
   chooseProjectDestination,
 } from "./export-dialogs";
 
+type Exporters = NonNullable<typeof exporters.loaded>;
+
 interface ExportChannel {
   channel: string;
   /** Under which the log gets the cause of a failure. */
   scope: string;
   /** All that the page learns of a failure. */
   failure: string;
-  run(window: BrowserWindow, request: unknown): Promise<unknown>;
+  run(loaded: Exporters, window: BrowserWindow, request: unknown): Promise<unknown>;
 }
 
 const EXPORT_CHANNELS: ExportChannel[] = [
@@ -25,32 +27,30 @@ const EXPORT_CHANNELS: ExportChannel[] = [
     channel: CHANNELS.exportGeneratedAudio,
     scope: "Exporting generated audio",
     failure: "Audio export failed",
-    run: (window, request) =>
-      generatedAudioExporter.export(request, (asked) => chooseAudioDestination(window, asked)),
+    run: ({ audio }, window, request) =>
+      audio.export(request, (asked) => chooseAudioDestination(window, asked)),
   },
   {
     channel: CHANNELS.exportTolmiraProjectAudio,
     scope: "Exporting Project audio",
     failure: "Project audio export failed",
-    run: (window, request) =>
-      generatedAudioExporter.exportTolmiraProject(request, (asked) =>
-        chooseProjectDestination(window, asked),
-      ),
+    run: ({ audio }, window, request) =>
+      audio.exportTolmiraProject(request, (asked) => chooseProjectDestination(window, asked)),
   },
   {
     channel: CHANNELS.exportPlaylist,
     scope: "Exporting playlist",
     failure:
       "Playlist export failed. Check that every track is available and the destination is writable.",
-    run: (window, id) =>
-      generatedAudioExporter.exportPlaylist(id, (name) => choosePlaylistDestination(window, name)),
+    run: ({ audio }, window, id) =>
+      audio.exportPlaylist(id, (name) => choosePlaylistDestination(window, name)),
   },
   {
     channel: CHANNELS.exportAudiogram,
     scope: "Exporting audiogram",
     failure: "Audiogram export failed",
-    run: (window, request) =>
-      audiogramExporter.export(
+    run: ({ audiogram }, window, request) =>
+      audiogram.export(
         request,
         (asked) => chooseAudiogramDestination(window, asked),
         (progress) => sendToWindow(window, CHANNELS.audiogramExportProgress, progress),
@@ -64,7 +64,7 @@ export function registerExportChannels() {
     ipcMain.handle(channel, async (event, request) => {
       const { window } = getTrustedRenderer(event, MAIN_RENDERER_ROLES);
       try {
-        return await run(window, request);
+        return await run(await exporters.load(), window, request);
       } catch (error) {
         reportDiagnosticError(scope, error);
         throw new Error(failure);
@@ -73,6 +73,7 @@ export function registerExportChannels() {
   }
   ipcMain.handle(CHANNELS.cancelAudiogramExport, async (event) => {
     getTrustedRenderer(event, MAIN_RENDERER_ROLES);
-    return { cancelled: await audiogramExporter.cancel() };
+    const { audiogram } = await exporters.load();
+    return { cancelled: await audiogram.cancel() };
   });
 }

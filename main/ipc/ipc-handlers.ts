@@ -14,11 +14,7 @@ import {
   type RendererRoles,
 } from "../frame/trusted-renderers";
 import { selectSongAudioInput } from "../generated-audio/songs/audio-inputs/chosen-files";
-import {
-  selectInstrumentAudioPrompt,
-  selectVorelPrefillAudio,
-} from "../instruments/audio-selections";
-import { openInstrumentWindow } from "../instruments/instrument-windows";
+import { instrumentServices } from "../instruments/instrument-services";
 import { declareMenuActions } from "../native/menu-state";
 import { onboardingCompleted } from "../upkeep/onboarding";
 import { registerAppThemeIpc } from "../windows/app-theme-windows";
@@ -66,27 +62,35 @@ export function registerIpcHandlers(serverOrigin: string) {
 }
 
 function registerInstrumentChannels() {
-  answer(CHANNELS.openInstrumentWindow, MAIN_RENDERER_ROLES, (_window, id) => {
+  answer(CHANNELS.openInstrumentWindow, MAIN_RENDERER_ROLES, async (_window, id) => {
     if (!isInstrumentId(id)) throw new Error("Unknown instrument window");
+    const { openInstrumentWindow } = await instrumentServices.load();
     return openInstrumentWindow(id, onboardingCompleted);
   });
   answer(CHANNELS.showModelsPage, INSTRUMENT_RENDERER_ROLES, () => showModelsPage());
-  answer(CHANNELS.selectJamAudioPrompt, instrumentRendererRoles("jam"), (window, sessionId) =>
-    selectInstrumentAudioPrompt(window, { instrumentId: "jam", sessionId }),
+  answer(
+    CHANNELS.selectJamAudioPrompt,
+    instrumentRendererRoles("jam"),
+    async (window, sessionId) => {
+      const { selectInstrumentAudioPrompt } = await instrumentServices.load();
+      return selectInstrumentAudioPrompt(window, { instrumentId: "jam", sessionId });
+    },
   );
   answer(
     CHANNELS.selectVorelPrefillAudio,
     instrumentRendererRoles("vorel"),
-    selectVorelPrefillAudio,
+    async (window, sessionId) =>
+      (await instrumentServices.load()).selectVorelPrefillAudio(window, sessionId),
   );
   // Here the first argument says which role may ask.
   ipcMain.handle(
     CHANNELS.selectInstrumentAudioPrompt,
-    (event, id: unknown, sessionId, promptId) => {
+    async (event, id: unknown, sessionId, promptId) => {
       if (id !== "collider" && id !== "vorel") {
         throw new Error("Unknown instrument audio prompt picker");
       }
       const { window } = getTrustedRenderer(event, instrumentRendererRoles(id));
+      const { selectInstrumentAudioPrompt } = await instrumentServices.load();
       return selectInstrumentAudioPrompt(window, { instrumentId: id, sessionId, promptId });
     },
   );

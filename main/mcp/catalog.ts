@@ -4,7 +4,7 @@ import { MCP_PROJECT_KINDS } from "../../shared/mcp-destinations";
 import { generationSchemas, uuidSchema } from "./input-schemas";
 import { type ToolInput, toolInput } from "./tool-input";
 
-// The tools as AI clients read them. Helper and application both load this: no database, no server.
+// The tools as AI clients read them. The build runs this too: no database, no server.
 
 export const MCP_INSTRUCTIONS =
   "Generate audio in Tolmira. Preserve every user-specified choice and choose concrete values for ALL creative parameters required by the selected model's schema. Never send nulls or auto/random placeholders, or ask Tolmira/Qwen to fill fields. Blank fields are not allowed except lyricsText, which must be empty for Lyria instrumental or generated lyrics. Qwen is never used by MCP. First inspect get_generation_options. Reuse requestId only for an identical lost-response retry. Poll get_generation; audio is played and exported in Tolmira. Open results with open_project.";
@@ -69,10 +69,6 @@ export type ToolName = keyof typeof MCP_TOOL_DEFINITIONS;
 export type InputOf<Name extends ToolName> = ReturnType<
   (typeof MCP_TOOL_DEFINITIONS)[Name]["input"]["parse"]
 >;
-
-export function isToolName(name: string): name is ToolName {
-  return Object.hasOwn(MCP_TOOL_DEFINITIONS, name);
-}
 
 export function listTools() {
   return Object.entries(MCP_TOOL_DEFINITIONS).map(([name, { description, input, readOnly }]) => ({

@@ -7,7 +7,8 @@ import {
   type Transport,
 } from "@modelcontextprotocol/server";
 import { StdioServerTransport, serveStdio } from "@modelcontextprotocol/server/stdio";
-import { isToolName, listTools, MCP_INSTRUCTIONS, type ToolName } from "./catalog";
+import type { ToolName } from "./catalog";
+import { LISTED_TOOLS, MCP_INSTRUCTIONS } from "./catalog-listing";
 
 // What both servers have in common: the helper's towards the AI client, the application's towards the helper.
 
@@ -27,13 +28,17 @@ export function createCatalogServer(version: string, callTool: CallTool) {
     { name: "tolmira", version },
     { capabilities: { tools: {} }, instructions: MCP_INSTRUCTIONS },
   );
-  server.setRequestHandler("tools/list", () => ({ tools: listTools() }));
+  server.setRequestHandler("tools/list", () => ({ tools: LISTED_TOOLS }));
   server.setRequestHandler("tools/call", ({ params: { name, arguments: input } }, { mcpReq }) => {
     if (!isToolName(name))
       throw new ProtocolError(ProtocolErrorCode.InvalidParams, `Tool ${name} not found`);
     return callTool(name, input, mcpReq.signal);
   });
   return server;
+}
+
+function isToolName(name: string): name is ToolName {
+  return LISTED_TOOLS.some((tool) => tool.name === name);
 }
 
 export function serve(

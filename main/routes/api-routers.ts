@@ -1,17 +1,16 @@
 import { app } from "#desktop";
 import type { LocalApiServerOptions } from "../frame/server";
-import { liveEngine } from "../inference/live/live-session";
+import { instrumentServices } from "../instruments/instrument-services";
 import type { McpRuntime } from "../mcp/runtime";
 import type { UpdateController } from "../services/updates/update-controller";
 import { createFeedbackRouter } from "./feedback";
 import { inferenceRouter } from "./inference";
-import { createInstrumentsRouter } from "./instruments";
-import { createLiveRouter } from "./live";
 import { modelsRouter } from "./models";
 import { notificationsRouter } from "./notifications";
 import { onboardingRouter } from "./onboarding";
 import { playlistsRouter } from "./playlists";
 import { projectsRouter } from "./projects";
+import { routerOnDemand } from "./router-on-demand";
 import { samplesRouter } from "./samples";
 import { settingsRouter } from "./settings";
 import { createMcpSettingsRouter } from "./settings-mcp";
@@ -46,8 +45,14 @@ export function apiRouters(
     "/api/songs": songsRouter,
     "/api/projects": projectsRouter,
     "/api/playlists": playlistsRouter,
-    "/api/instruments": createInstrumentsRouter(liveEngine),
-    "/api/inference/live": createLiveRouter(liveEngine),
+    "/api/instruments": routerOnDemand(async () => {
+      const { liveEngine } = await instrumentServices.load();
+      return (await import("./instruments")).createInstrumentsRouter(liveEngine);
+    }),
+    "/api/inference/live": routerOnDemand(async () => {
+      const { liveEngine } = await instrumentServices.load();
+      return (await import("./live")).createLiveRouter(liveEngine);
+    }),
     "/api/inference": inferenceRouter,
     "/api/system": systemRouter,
   };

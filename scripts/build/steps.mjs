@@ -16,6 +16,7 @@ import {
 } from "./locations.mjs";
 import { packagesOf } from "./notices/license-report.mjs";
 import { writeNoticeTexts } from "./notices/notice-texts.mjs";
+import { precomputeModules } from "./precomputed-modules.mjs";
 import { PROGRAMS, SHIPPED_FILES } from "./programs.mjs";
 import { shipFfmpeg, shipPackages } from "./shipped-packages.mjs";
 
@@ -110,6 +111,7 @@ async function buildHost() {
     splitting: true,
     chunkNames: "chunks/[name]-[hash]",
     external: DATABASE_PACKAGES,
+    plugins: [precomputeModules()],
   });
   shipped.push(...shipPackages(DATABASE_PACKAGES, app));
   writeFileSync(join(app, "package.json"), JSON.stringify({ type: "module", version: VERSION }));

@@ -2,5 +2,3 @@ import { LiveEngine } from "./live-engine";
 
 /** The application's one live session. */
 export const liveEngine = new LiveEngine();
-
-export const { beginLiveInferenceClose, emergencyStopLiveInference } = liveEngine;
