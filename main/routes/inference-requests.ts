@@ -1,5 +1,6 @@
 import { InvalidRequestError } from "../../shared/errors";
 import {
+  integerBetween,
   limitedText,
   nonEmptyString,
   optionalNumber,
@@ -10,13 +11,32 @@ import type { QwenExample } from "../../shared/inference";
 import { musicalKey } from "../../shared/musical-keys";
 import { normalizeSampleTagNames } from "../generated-audio/tags";
 import { UNSTORABLE } from "../inference/execution/storable-text";
+import type { AudioJobSelection } from "../inference/jobs/job-store";
 import { requireQwenModel, requireQwenOperation } from "../inference/qwen-operations";
 import type { QwenJobInput, StandaloneGenerateInput } from "../inference/submission";
+import { parseRouteId } from "./route-identifier";
 
 // The shapes of the two standalone requests. Ranges and defaults are the submission's business.
 // Fields are checked in the order in which they stand here, and unknown ones are ignored.
 
 type Body = Record<string, unknown>;
+
+/** The query of the job list. Without any of its three fields, every job is meant. */
+export function parseJobSelection({ limit, finishedSince, variationIds }: Body) {
+  if ((limit ?? finishedSince ?? variationIds) === undefined) return undefined;
+  const selection: AudioJobSelection = {};
+  if (limit !== undefined) selection.limit = integerBetween("limit", Number(limit), 1, 1000);
+  if (variationIds !== undefined) {
+    selection.variationIds = String(variationIds).split(",").map(parseRouteId);
+  }
+  if (finishedSince !== undefined) {
+    selection.finishedSince = new Date(String(finishedSince));
+    if (Number.isNaN(selection.finishedSince.getTime())) {
+      throw new InvalidRequestError("finishedSince must be a date");
+    }
+  }
+  return selection;
+}
 
 export function parseStableAudioRequest(body: Body): StandaloneGenerateInput {
   return {

@@ -3,6 +3,9 @@ import { randomUUID } from "node:crypto";
 import { rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { STABILITY_MODEL_ID } from "../../shared/cloud-generation";
+import { SAMPLE_KIND } from "../generated-audio/samples/sample-projects";
+import { storedTake } from "../generated-audio/testing/stored-takes";
+import { TONE_KIND } from "../generated-audio/tones/tone-projects";
 import { releaseLiveInference, reserveLiveInference } from "../inference/inference-lease";
 import { fail, reply } from "../inference/testing/fake-sidecar";
 import { ON_STABILITY, storedJob, storedVariation } from "../inference/testing/stored-jobs";
@@ -61,6 +64,27 @@ it("takes a standalone job through failure, retry, listening and deletion", asyn
   expect(Buffer.from(await audio.arrayBuffer()).equals(waveBytes())).toBe(true);
   expect(generatedFiles()).toEqual([]);
   expect(await api.get(`/${id}`)).toEqual(refusal(404, "Job not found"));
+});
+
+it("lists only the audio jobs that a query asks for", async () => {
+  const finishedOn = (day: string) => ({ status: "failed", finishedAt: new Date(day) }) as const;
+  const old = await storedTake(SAMPLE_KIND, { job: finishedOn("2020-01-01") });
+  const recent = await storedTake(TONE_KIND, {
+    job: finishedOn("2020-03-01"),
+    preparation: finishedOn("2020-03-01"),
+  });
+  const listed = async (query: string) =>
+    (await api.get(`?${query}`)).body.jobs.map(({ id }: { id: string }) => id);
+
+  expect(await listed("limit=5")).toEqual([recent.jobId, old.jobId]);
+  expect(await listed("limit=1")).toEqual([recent.jobId]);
+  expect(await listed("finishedSince=2020-02-01")).toEqual([recent.jobId]);
+  expect(await listed(`variationIds=${old.variationId},${crypto.randomUUID()}`)).toEqual([
+    old.jobId,
+  ]);
+  for (const query of ["limit=0", "finishedSince=soon", "variationIds=a"]) {
+    expect((await api.get(`?${query}`)).status).toBe(400);
+  }
 });
 
 it("lets a named operation decide everything but the prompt", async () => {

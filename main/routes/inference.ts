@@ -20,13 +20,13 @@ import {
 } from "../inference/inference-errors";
 import { isLiveInferenceReserved } from "../inference/inference-lease";
 import { publicJobListJson } from "../inference/jobs/job-list";
-import { requireInferenceJob } from "../inference/jobs/job-store";
+import { requireInferenceJob, selectAudioJobs } from "../inference/jobs/job-store";
 import { toPublicInferenceJob } from "../inference/jobs/public-job";
 import { retryInferenceJobAsNew } from "../inference/retry";
 import { startGenerateJob, startQwenJob } from "../inference/submission";
 import { answerServiceError } from "./answer-service-error";
 import { streamGeneratedArtifact } from "./generated-artifact-stream";
-import { parseQwenRequest, parseStableAudioRequest } from "./inference-requests";
+import { parseJobSelection, parseQwenRequest, parseStableAudioRequest } from "./inference-requests";
 import { requestObjectBody } from "./request-body";
 import { parseRouteId } from "./route-identifier";
 
@@ -48,9 +48,11 @@ inferenceRouter.post(
 
 inferenceRouter.get(
   "/",
-  trackedAsyncHandler(async (_request, response) => {
-    const json = await publicJobListJson();
-    response.type("json").end(json);
+  trackedAsyncHandler(async (request, response) => {
+    const selection = parseJobSelection(request.query);
+    if (selection) {
+      response.json({ jobs: (await selectAudioJobs(selection)).map(toPublicInferenceJob) });
+    } else response.type("json").end(await publicJobListJson());
   }),
 );
 

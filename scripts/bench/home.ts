@@ -23,7 +23,7 @@ try {
   const headers = JSON.stringify({ [API_AUTH_HEADER]: api.session.authToken });
   const bare = `timeBare(async () => {
     const get = async (path) => (await fetch("/api/" + path, { headers: ${headers} })).json();
-    await Promise.all(["inference", "samples", "sound-fx", "tones", "songs"].map(get));
+    await Promise.all(["inference?limit=12", "samples", "sound-fx", "tones", "songs"].map(get));
     await get("sound-fx/${soundFx[0]?.id}");
   })`;
   const home = `timeUntil(

@@ -2,9 +2,10 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { Application } from "../../tests/rig/application";
 import { setUpHome } from "../../tests/rig/homes";
-import { seedLibrary, sine, waveOf } from "../../tests/rig/library-seeder";
+import { sine, waveOf } from "../../tests/rig/library-seeder";
 import { visit } from "../../tests/rig/pages";
 import { buildApplication } from "../build/steps.mjs";
+import { fillWithSamples } from "./support/library-of-years";
 import { median, printCount, printRatio } from "./support/measure";
 import { countActivity } from "./support/page-activity";
 
@@ -75,7 +76,7 @@ try {
   printCount("Changes to the document in silence", silent.mutations, 0);
   printCount("Animation frames in silence", silent.frames, 0);
 
-  await page.getByRole("button", { name: "Play Take 0" }).click();
+  await page.getByRole("button", { name: "Play Take", exact: true }).click();
   await page.getByRole("button", { name: "Repeat preview" }).click();
   await delay(2000);
   await takeActivity();
@@ -87,10 +88,7 @@ try {
 
 async function startWith(app: Application, length: number) {
   const audio = waveOf(0.5, (time) => sine(440, time));
-  await seedLibrary(
-    app,
-    Array.from({ length }, (_, index) => ({ title: `Take ${index}`, audio })),
-  );
+  await fillWithSamples(app, length, audio);
   await (await app.start()).mainWindow.setViewportSize({ width: 1440, height: 900 });
 }
 

@@ -1,4 +1,4 @@
-import { and, desc, eq, inArray, isNull, type SQL, sql } from "drizzle-orm";
+import { and, desc, eq, gte, inArray, isNull, or, type SQL, sql } from "drizzle-orm";
 import type { PgUpdateSetSource } from "drizzle-orm/pg-core";
 import { GENERATED_AUDIO_LABELS } from "../../../shared/generated-audio";
 import { isOneOf } from "../../../shared/guards";
@@ -108,6 +108,31 @@ export async function requireInferenceJob(id: string): Promise<InferenceJob> {
 /** Newest first. */
 export function listInferenceJobs(kind?: InferenceJobKind): Promise<InferenceJob[]> {
   return readJobs(kind && eq(jobs.kind, kind), desc(jobs.createdAt), desc(jobs.id));
+}
+
+export interface AudioJobSelection {
+  limit?: number;
+  finishedSince?: Date;
+  variationIds?: string[];
+}
+
+/** Newest first, and only those that meet every condition given. */
+export async function selectAudioJobs({ limit, finishedSince, variationIds }: AudioJobSelection) {
+  const db = getDb();
+  const ownerColumns = Object.values(JOB_OWNERS).map(({ variationField }) => jobs[variationField]);
+  const query = db
+    .select()
+    .from(jobs)
+    .where(
+      and(
+        isAudioJob,
+        finishedSince && gte(jobs.finishedAt, finishedSince),
+        variationIds && or(...ownerColumns.map((column) => inArray(column, variationIds))),
+      ),
+    )
+    .orderBy(desc(jobs.createdAt), desc(jobs.id));
+  const rows = await (limit === undefined ? query : query.limit(limit));
+  return attachProjects(db, rows.map(mapRow));
 }
 
 export async function readJobs(condition: SQL | undefined, ...order: SQL[]) {

@@ -59,9 +59,7 @@ export function summarizeLastSevenDays(
   jobs: readonly PublicInferenceJob[],
   now: Date,
 ): HomeWeekSummary {
-  // By the calendar: a day that changes the clocks has not 24 hours.
-  const midnight = (day: number) =>
-    new Date(now.getFullYear(), now.getMonth(), now.getDate() - 6 + day);
+  const midnight = (day: number) => startOfWeekDay(now, day);
   const weekday = new Intl.DateTimeFormat(undefined, { weekday: "narrow" });
   const days = Array.from({ length: 7 }, (_, day) => ({
     date: localDate(midnight(day)),
@@ -85,6 +83,11 @@ export function summarizeLastSevenDays(
   }
   const activeDayCount = days.filter(({ creationCount }) => creationCount > 0).length;
   return { counts, audioSeconds, activeDayCount, days };
+}
+
+/** Of the seven days that end today, 0 is the first. By the calendar: not every day has 24 hours. */
+export function startOfWeekDay(now: Date, day: number) {
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() - 6 + day);
 }
 
 export function formatCreationDuration(seconds: number) {

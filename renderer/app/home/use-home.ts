@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import type { PublicInferenceJob } from "../../../shared/inference";
+import type { InferenceJobList } from "../../../shared/inference";
 import { apiGet } from "../../api/api-client";
 import { generatedAudioProjectApi } from "../../api/project-api";
 import type { HeroDetails } from "./hero-details";
@@ -7,6 +7,7 @@ import {
   type HomeProject,
   type HomeWeekSummary,
   newestHomeProjects,
+  startOfWeekDay,
   summarizeLastSevenDays,
 } from "./home-records";
 
@@ -37,29 +38,39 @@ export function useHome() {
   return home;
 }
 
+/** Years of jobs are megabytes, so it asks only for the week's and for those behind its cards. */
 async function loadHome(signal: AbortSignal): Promise<Home> {
-  const [{ jobs }, { summaries, details }] = await Promise.all([
-    apiGet<{ jobs: PublicInferenceJob[] }>("/api/inference", { signal }),
+  const now = new Date();
+  const [jobsOfWeek, { newest, freshWork, details }] = await Promise.all([
+    loadJobs({ finishedSince: startOfWeekDay(now, 0).toISOString() }, signal),
     loadItems(signal),
   ]);
-  const [newest, ...freshWork] = newestHomeProjects(summaries, jobs, 1 + FRESH_WORK_COUNT);
   return {
     hero: newest && details ? { project: newest, ...details } : null,
     freshWork,
-    week: summarizeLastSevenDays(jobs, new Date()),
+    week: summarizeLastSevenDays(jobsOfWeek, now),
     loadError: null,
   };
 }
 
-/** The hero's details need no job, so they don't wait for the longest answer. */
 async function loadItems(signal: AbortSignal) {
   const kinds = ["sample", "sound-fx", "tone", "song"] as const;
   const lists = await Promise.all(
     kinds.map((kind) => generatedAudioProjectApi(kind).listProjects()),
   );
-  const summaries = lists.flat();
-  const [newest] = newestHomeProjects(summaries, [], 1);
-  return { summaries, details: newest && (await detailsOf(newest, signal)) };
+  const shown = newestHomeProjects(lists.flat(), [], 1 + FRESH_WORK_COUNT);
+  const takes = shown.flatMap((item) => item.previewVariation?.id ?? item.variationId ?? []);
+  const [jobs, details] = await Promise.all([
+    takes.length > 0 ? loadJobs({ variationIds: takes.join() }, signal) : [],
+    shown[0] && detailsOf(shown[0], signal),
+  ]);
+  const [newest, ...freshWork] = newestHomeProjects(shown, jobs, shown.length);
+  return { newest, freshWork, details };
+}
+
+async function loadJobs(selection: Record<string, string>, signal: AbortSignal) {
+  const path = `/api/inference?${new URLSearchParams(selection)}`;
+  return (await apiGet<InferenceJobList>(path, { signal })).jobs;
 }
 
 /** The code that reads peaks stays out of the window's first load. */

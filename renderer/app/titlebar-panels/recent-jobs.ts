@@ -43,7 +43,7 @@ export function jobStatusLine(job: RecentJob) {
 
 export const recentJobsApi = {
   list: async (signal: AbortSignal) =>
-    (await apiGet<InferenceJobList>("/api/inference", { signal })).jobs,
+    (await apiGet<InferenceJobList>(`/api/inference?limit=${VISIBLE_JOBS}`, { signal })).jobs,
   /** Asking starts or recovers the local service, and so may take long. */
   wakeService: (signal: AbortSignal) => apiGet("/api/inference/status", { signal }),
   restartService: () => apiPost("/api/inference/status/retry"),

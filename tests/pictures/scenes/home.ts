@@ -57,6 +57,6 @@ async function showWeekOfWork(app: Application) {
       finishedAt: new Date(Date.now() - daysAgo * 86_400_000).toISOString(),
     })),
   );
-  await answerInstead(app.mainWindow, "/api/inference", { jobs: [...jobs, ...earlier] });
+  await answerInstead(app.mainWindow, "/api/inference*", { jobs: [...jobs, ...earlier] });
   await (await visit(app, "/")).locator("[data-dashboard-waveform]").waitFor();
 }
