@@ -53,9 +53,7 @@ export class ChromiumWebContents extends EventEmitter implements WebContents {
   }
 
   async executeJavaScript(code: string, userGesture = false) {
-    // Input takes a longer way through the browser than a script, which would overtake it.
-    await this.#input;
-    return (await this.surface).evaluate(code, { userGesture });
+    return (await this.#afterInput()).evaluate(code, { userGesture });
   }
 
   sendInputEvent(event: MouseInputEvent | KeyboardInputEvent) {
@@ -97,7 +95,7 @@ export class ChromiumWebContents extends EventEmitter implements WebContents {
       if (this.#overdueMessages++ === 0) this.emit("unresponsive");
     }, UNRESPONSIVE_AFTER_MS);
     const options = { uniqueContextId: context.uniqueId, userGesture: message.kind === "copy" };
-    void this.surface
+    void this.#afterInput()
       .then((surface) => surface.evaluate(deliveryScript(message), options))
       // The document has gone, and with it whoever waited for this.
       .catch(() => {})
@@ -111,6 +109,14 @@ export class ChromiumWebContents extends EventEmitter implements WebContents {
     this.#isDestroyed = true;
     this.#context = undefined;
     this.emit("destroyed");
+  }
+
+  /**
+   * Input takes a longer way through the browser than a script, which would overtake it. Scripts and
+   * messages all wait here, and so keep their order among each other too.
+   */
+  #afterInput() {
+    return this.#input.then(() => this.surface);
   }
 
   async #prepare(opening: Promise<Surface>, bridgeScriptPath: string | undefined) {
