@@ -7,22 +7,24 @@ import { Dialog, DialogClose, DialogContent, DialogTitle } from "./dialog";
 function Page() {
   const [open, setOpen] = useState(false);
   const [removed, setRemoved] = useState(false);
+  const [left, setLeft] = useState(false);
   return (
     <>
       <button type="button">Elsewhere</button>
-      <div>
-        <button type="button">Neighbour</button>
-        {!removed && (
+      <main tabIndex={-1}>
+        {left ? "Loading" : <button type="button">Neighbour</button>}
+        {!removed && !left && (
           <button type="button" onClick={() => setOpen(true)}>
             Opener
           </button>
         )}
-      </div>
+      </main>
       <Dialog open={open} onOpenChange={setOpen}>
         <DialogContent aria-describedby={undefined}>
           <DialogTitle>A question</DialogTitle>
           <DialogClose>Keep</DialogClose>
           <DialogClose onClick={() => setRemoved(true)}>Remove</DialogClose>
+          <DialogClose onClick={() => setLeft(true)}>Leave</DialogClose>
         </DialogContent>
       </Dialog>
     </>
@@ -32,6 +34,7 @@ function Page() {
 it.each([
   { answer: "Keep", focused: "Opener" },
   { answer: "Remove", focused: "Neighbour" },
+  { answer: "Leave", focused: "Loading" },
 ])("without a trigger, leaves the focus on $focused after $answer", async ({ answer, focused }) => {
   render(<Page />);
   await userEvent.click(screen.getByText("Opener"));

@@ -37,5 +37,9 @@ function focusedPath() {
 
 function firstControlIn(element: HTMLElement) {
   if (!element.isConnected) return null;
-  return element.querySelector<HTMLElement>("a[href], :is(button, input, textarea):not(:disabled)");
+  const control = element.querySelector<HTMLElement>(
+    "a[href], :is(button, input, textarea):not(:disabled)",
+  );
+  // A page that is still loading has none. The focus waits in its frame, not in the sidebar.
+  return control ?? (element.matches("main[tabindex]") ? element : null);
 }

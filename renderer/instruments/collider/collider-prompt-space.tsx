@@ -41,6 +41,7 @@ export function ColliderPromptSpace({ state, actions }: ColliderViewProps) {
   const [draggedKey, setDraggedKey] = useState<string | null>(null);
   const [isOverTrash, setIsOverTrash] = useState(false);
   const trash = useRef<HTMLDivElement>(null);
+  const listener = useRef<HTMLButtonElement>(null);
   const isEditing = nodes.some(({ id }) => id === editedId);
 
   useLayoutEffect(() => stage.update({ ...settings, disabled }));
@@ -112,11 +113,17 @@ export function ColliderPromptSpace({ state, actions }: ColliderViewProps) {
         if (event.key === "Escape") return setSelectedId(null);
         if (direction) stage.nudge(key, { x: direction.x * step, y: direction.y * step });
         else if (node && event.key === "Enter") openEdit(node);
-        else if (node && ["Delete", "Backspace"].includes(event.key)) actions.deleteNode(key);
+        else if (node && ["Delete", "Backspace"].includes(event.key)) deleteByKey(node);
         else return;
         event.preventDefault();
       },
     };
+  }
+
+  /** The focus would go with the node, so the listener takes it. */
+  function deleteByKey({ id }: StageNode) {
+    if (!isFinalTextNode(nodes, id)) listener.current?.focus({ preventScroll: true });
+    actions.deleteNode(id);
   }
 
   function openEdit({ id, kind }: StageNode) {
@@ -217,6 +224,7 @@ export function ColliderPromptSpace({ state, actions }: ColliderViewProps) {
 
       <div data-body={LISTENER} data-part="holder" className="collider-holder">
         <button
+          ref={listener}
           aria-label="Blend listener. Use arrow keys to move."
           className="collider-listener aria-disabled:animate-dim"
           {...bodyProps(LISTENER)}

@@ -69,7 +69,10 @@ export function DataTroubleshootingSection() {
       <h2>A generation will not start</h2>
       <ul>
         <li>Check that a model for that kind is installed, or a cloud key saved.</li>
-        <li>Close an open instrument.</li>
+        <li>
+          If you are told to “Stop live inference”, close the open instrument and generate again.
+          The request was not kept.
+        </li>
         <li>Free some disk space, connect the library’s drive, or wait until a move is done.</li>
         <li>
           Look under <em>Recent generations</em>: it may be waiting behind another, or offer{" "}

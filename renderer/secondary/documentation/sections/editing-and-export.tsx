@@ -34,7 +34,8 @@ export function EditingExportSection() {
           <em>Stop playback</em> returns to the start of the trim.
         </li>
         <li>
-          <em>Loop playback</em> repeats the trimmed part. It changes nothing in the audio.
+          <em>Loop playback</em> repeats the trimmed part of a Sample, an effect or a Tone. It
+          changes nothing in the audio.
         </li>
         <li>
           <em>Zoom in</em> for detail; <em>Fit audio</em> shows all of it again.
@@ -53,7 +54,8 @@ export function EditingExportSection() {
       <p>
         In a Sample, or anything else with a tempo, a handle snaps to the beat, a quarter of a bar
         in 4/4, counted from the start of the sound. Hold <kbd>Option</kbd> (<kbd>Alt</kbd> off a
-        Mac) to place it freely.
+        Mac) to place it freely. If that moves the whole window, as it does on some Linux desktops,
+        start the drag first and press the key then.
       </p>
       <p>
         By keyboard, go to a handle and press <kbd>Enter</kbd> or <kbd>Space</kbd>. The arrow keys

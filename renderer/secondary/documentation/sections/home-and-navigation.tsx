@@ -52,7 +52,7 @@ export function HomeNavigationSection() {
       <p>
         The history button in the title bar opens <em>Recent generations</em>, where you can follow
         a generation, <em>Stop</em> it, or go to its editor. The bell opens <em>Notifications</em>,
-        which keeps warnings and errors until you choose <em>Clear all</em>.
+        which keeps news of finished work, warnings and errors until you choose <em>Clear all</em>.
       </p>
 
       <h2>Available credits</h2>

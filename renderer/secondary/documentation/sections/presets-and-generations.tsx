@@ -42,7 +42,7 @@ export function PresetsGenerationsSection() {
       <p>
         While a request is handed over, the composer is locked and its button reads{" "}
         <em>Generating…</em> Once it is accepted it is in the queue, where generations run one at a
-        time, and you can go elsewhere.
+        time, and you can go elsewhere. In its own editor the composer stays locked until it ends.
       </p>
 
       <h2>States and controls</h2>
