@@ -64,6 +64,7 @@ export function applyTestSwitches(argv: string[]): AutomatedRun | undefined {
 
 export class AutomatedRun {
   readonly #input: AutomatedRunInput;
+  #hasVerdict = false;
 
   constructor(input: AutomatedRunInput) {
     this.#input = input;
@@ -86,7 +87,15 @@ export class AutomatedRun {
     app.exit(1);
   }
 
+  /** For the end of the process: a quit before the start-up began must not look like a pass. */
+  failUnlessFinished() {
+    if (this.#hasVerdict) return;
+    this.#writeResult({ ok: false, error: "Tolmira ended before the run had finished" });
+    process.exitCode = 1;
+  }
+
   #writeResult(output: object) {
+    this.#hasVerdict = true;
     const { resultPath } = this.#input;
     try {
       mkdirSync(dirname(resultPath), { recursive: true, mode: 0o700 });

@@ -35,6 +35,7 @@ async function runApplication() {
     } catch (error) {
       return refuse(errorMessage(error));
     }
+    process.once("exit", () => automatedRun?.failUnlessFinished());
   }
   if (!app.requestSingleInstanceLock()) {
     return automatedRun ? automatedRun.fail("Another Tolmira instance is running") : app.quit();

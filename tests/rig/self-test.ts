@@ -19,6 +19,7 @@ export class SelfTestHarness {
   readonly userData = userDataOf(this.tempRoot);
   readonly hfToken = `hf_${randomBytes(17).toString("hex")}`;
   readonly #marker = randomBytes(16).toString("hex");
+  #host: HostProcess | undefined;
 
   releaseSmoke(options?: HostOptions) {
     return this.#run("release-smoke", { hfToken: this.hfToken }, options);
@@ -28,6 +29,14 @@ export class SelfTestHarness {
     const audioPath = join(this.tempRoot, "fixture.wav");
     writeFileSync(audioPath, fadingTone(frameCount), { mode: 0o600 });
     return this.#run("editor-spike", { audioPath });
+  }
+
+  /** Asks the run to end as soon as it has started its browser. */
+  async callOff() {
+    await this.#host?.until("the browser", () =>
+      this.markedProcesses().some((line) => line.includes(`-marker=${this.#marker}`)),
+    );
+    this.#host?.signal("SIGTERM");
   }
 
   /** The command lines of the run's processes that are alive now. */
@@ -52,6 +61,7 @@ export class SelfTestHarness {
 
     const switches = [`--${mode}-input`, inputPath, `--tolmira-${mode}-marker`, this.#marker];
     const host = new HostProcess(this.home, { ...options, args: [...switches, ...args] });
+    this.#host = host;
     onTestFinished(() => {
       host.signal("SIGKILL");
       // Shown only for a test that has failed.

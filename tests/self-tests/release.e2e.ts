@@ -53,6 +53,12 @@ it("reports a start that fails, without waiting at a box", async () => {
   });
 });
 
+it("fails a run that is called off, however early", async () => {
+  const harness = new SelfTestHarness();
+  const [run] = await Promise.all([harness.releaseSmoke(), harness.callOff()]);
+  expect(run).toMatchObject({ status: 1, result: { ok: false } });
+});
+
 it("reports that another instance has its profile", async () => {
   const harness = new SelfTestHarness();
   claimInstanceLock(harness.userData, () => {});

@@ -30,6 +30,11 @@ interface SessionProps {
   session: EditorSpikeSession;
 }
 
+interface InsideEditorProps extends SessionProps {
+  /** The frame around the timeline. */
+  container: RefObject<HTMLElement | null>;
+}
+
 /** The pieces of the real trim editor. It starts from the trim that is persisted when it mounts. */
 export function EditorSpikeEditor({ session, fixture }: SessionProps & { fixture: Fixture }) {
   const [firstTracks] = useState(() => [
@@ -60,7 +65,7 @@ export function EditorSpikeEditor({ session, fixture }: SessionProps & { fixture
       onError={session.fail}
     >
       <GeneratedAudioEditorPlaybackProvider>
-        <EditorSpikeControls session={session} />
+        <EditorSpikeControls session={session} container={container} />
         <GeneratedAudioTrimLayer
           gestureFlagRef={gestureFlagRef}
           onTracksCommit={(changed) => show(changed, false)}
@@ -81,15 +86,15 @@ export function EditorSpikeEditor({ session, fixture }: SessionProps & { fixture
   );
 }
 
-function EditorSpikeControls({ session }: SessionProps) {
+function EditorSpikeControls({ session, container }: InsideEditorProps) {
   const timeline = useTimeline();
   const { isReady, isPlaying } = useTimelineState();
   const clip = clipOf(useTimelineTracks().tracks);
+  const timeScaleHeight = useTimeScaleHeight(container);
   useEffect(() => session.update({ playbackStarted: isPlaying }), [session, isPlaying]);
 
   return (
-    // The timeline has no time scale.
-    <div data-editor-spike-controls data-time-scale-height={0} className="grid gap-3">
+    <div data-editor-spike-controls data-time-scale-height={timeScaleHeight} className="grid gap-3">
       <GeneratedAudioEditorTransport projectKind="sample" {...(clip && clipTimes(clip))} />
       <div className="flex gap-2">
         {CONTROLS.map(({ action, label }) => (
@@ -111,11 +116,24 @@ function EditorSpikeControls({ session }: SessionProps) {
   );
 }
 
+/** Whatever height of the frame the clip doesn't fill, for that is where a scale would stand. */
+function useTimeScaleHeight(container: InsideEditorProps["container"]) {
+  const [height, setHeight] = useState<number>();
+  useEffect(() => {
+    const frame = container.current;
+    if (!frame) return;
+    const observer = new ResizeObserver(() => {
+      const clip = frame.querySelector("[data-clip-container]");
+      setHeight(frame.clientHeight - (clip?.clientHeight ?? 0));
+    });
+    observer.observe(frame);
+    return () => observer.disconnect();
+  }, [container]);
+  return height;
+}
+
 /** Reports once that both handles could take the pointer, on two frames in a row. */
-function EditorSpikeHandleReadiness({
-  session,
-  container,
-}: SessionProps & { container: RefObject<HTMLElement | null> }) {
+function EditorSpikeHandleReadiness({ session, container }: InsideEditorProps) {
   const { isReady } = useTimelineState();
   useEffect(() => {
     if (!isReady) return;
