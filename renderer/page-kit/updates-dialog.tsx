@@ -112,10 +112,17 @@ function formatUpdateSize(bytes: number) {
 }
 
 function ReleaseNotes({ notes }: { notes: string }) {
+  // The dialog leads Tab only to what has an index, and the keyboard scrolls what has the focus.
+  function letFocusIfLong(text: HTMLElement | null) {
+    if (text && text.scrollHeight > text.clientHeight) text.tabIndex = 0;
+  }
   return (
     <section className="flex flex-col gap-2">
       <h3 className="font-medium">What’s new</h3>
-      <p className="wrap-anywhere max-h-48 overflow-y-auto whitespace-pre-line help-text">
+      <p
+        ref={letFocusIfLong}
+        className="wrap-anywhere max-h-48 overflow-y-auto whitespace-pre-line help-text"
+      >
         {notes}
       </p>
     </section>

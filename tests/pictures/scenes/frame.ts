@@ -28,7 +28,8 @@ async function showDiskWarning(app: Application, tier: DiskSpaceStatus["tier"], 
 }
 
 async function showUpdate(app: Application, status: UpdateState["status"]) {
-  const notes = "Loops now end exactly on the bar.\n\nFixed: a renamed tone kept its old title.";
+  const fixes = "\nFixed: a renamed tone kept its old title.".repeat(12);
+  const notes = `Loops now end exactly on the bar.\n${fixes}`;
   await answerInstead(app.mainWindow, "/api/updates", {
     ...(await app.api.get<UpdateState>("/api/updates")),
     status,
