@@ -121,7 +121,7 @@ function ReleaseNotes({ notes }: { notes: string }) {
       <h3 className="font-medium">What’s new</h3>
       <p
         ref={letFocusIfLong}
-        className="wrap-anywhere max-h-48 overflow-y-auto whitespace-pre-line help-text"
+        className="wrap-anywhere -mx-2 max-h-[min(12rem,27dvh)] overflow-y-auto whitespace-pre-line rounded-sm px-2 help-text"
       >
         {notes}
       </p>

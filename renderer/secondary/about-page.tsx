@@ -19,8 +19,9 @@ export function AboutPage() {
           </p>
           <h1 className="mt-2 font-semibold text-4xl tracking-[-0.055em]">Tolmira</h1>
           <p className="mt-3 max-w-sm text-pretty text-[color:var(--on-surface,var(--accent-content-78))] text-sm/6">
-            Create, shape, and keep original Songs, Samples, Sound FX, and Tones with local
-            intelligence on your Mac.
+            Create, shape, and keep original Songs, Samples,{" "}
+            <span className="whitespace-nowrap">Sound FX,</span> and Tones with local intelligence
+            on your Mac.
           </p>
           <p className="mt-6 rounded-pill border border-(color:--raised-outline-20) bg-(color:--raised-overlay-10) px-3 py-1 font-medium text-(color:--raised-content-85) text-xs backdrop-blur [--on-surface:var(--raised-content)]">
             Version {import.meta.env.TOLMIRA_VERSION}

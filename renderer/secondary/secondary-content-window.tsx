@@ -97,7 +97,7 @@ export function SecondaryNavigationButton({
       aria-pressed={activeSemantics === "pressed" ? active : undefined}
       onClick={onClick}
       className={cn(
-        "control-text relative flex min-h-9 items-center gap-2.5 border-l-2 px-3.5 py-0.5 text-left text-xs outline-none transition-colors focus-visible:inset-ring-2 focus-visible:inset-ring-ring",
+        "control-text relative flex min-h-9 items-center gap-2.5 border-l-2 px-3.5 py-0.5 text-left text-xs/3.5 outline-none transition-colors focus-visible:inset-ring-2 focus-visible:inset-ring-ring",
         active
           ? "border-foreground bg-background font-medium text-foreground"
           : "border-transparent text-muted-foreground hover:bg-sidebar-accent hover:text-(color:--sidebar-accent-foreground)",

@@ -32,6 +32,7 @@ async function showUpdate(app: Application, status: UpdateState["status"]) {
   const notes = `Loops now end exactly on the bar.\n${fixes}`;
   await answerInstead(app.mainWindow, "/api/updates", {
     ...(await app.api.get<UpdateState>("/api/updates")),
+    noFeed: undefined,
     status,
     progress: 42.5,
     release: { version: "0.4.0", bytes: 1.26 * GIB, notes },
