@@ -45,7 +45,7 @@ export function GeneratedAudioSegmentedControl<Id extends string>({
           disabled={disabled || option.disabled}
           onClick={() => onChange(option.id)}
           className={cn(
-            "control-text truncate rounded-[calc(var(--control-radius-lg)-2px)] border border-transparent px-1.5 font-medium text-xs transition-[color,background-color,border-color,box-shadow] [text-transform:var(--control-case-capitalize)] focus-visible:z-10 focus-visible:outline-offset-0 disabled:opacity-50",
+            "control-text truncate rounded-[calc(var(--control-radius-lg)-2px)] border border-transparent px-1.5 font-medium text-xs transition-[color,background-color,border-color,box-shadow] first-letter:[text-transform:var(--control-case-capitalize)] focus-visible:z-10 focus-visible:outline-offset-0 disabled:opacity-50",
             size === "compact" ? "h-7" : "h-8",
             option.id === value ? look.selected : look.idle,
           )}

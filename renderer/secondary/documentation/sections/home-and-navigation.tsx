@@ -11,8 +11,8 @@ export function HomeNavigationSection() {
       <h2>Home</h2>
       <ul>
         <li>
-          <strong>Last 7 days</strong> counts what you made, by kind and by day, and its minutes of
-          audio.
+          <strong>Last 7 days</strong> counts the variations you made, by kind and by day, and its
+          minutes of audio.
         </li>
         <li>
           <strong>Latest</strong> is the large card with your newest piece.
