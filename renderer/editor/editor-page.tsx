@@ -1,5 +1,5 @@
 import { CircleAlert, RotateCw, SearchX } from "lucide-react";
-import { useEffect, useState, useSyncExternalStore } from "react";
+import { useDeferredValue, useEffect, useState, useSyncExternalStore } from "react";
 import { Link, Navigate, useLocation, useNavigate, useParams, useSearchParams } from "react-router";
 import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../api/generated-audio-owner";
 import { generatedAudioProjectApi } from "../api/project-api";
@@ -52,10 +52,13 @@ function ItemPage({ kind, projectId }: { kind: ComposedKind; projectId: string }
     [trimSaves, projectId, replaceVariation, refreshFresh],
   );
 
-  if (loader.project) return <Editor project={loader.project} loader={loader} />;
+  // What a store announces is rendered in one go. Deferred, the long first render has pauses.
+  const hasArrived = useDeferredValue(Boolean(loader.project));
+
+  if (loader.project && hasArrived) return <Editor project={loader.project} loader={loader} />;
   if (wasDeletedInEditor(projectId)) return <Navigate to={libraryPath} replace />;
 
-  if (loader.loading) {
+  if (loader.loading || loader.project) {
     return (
       <p
         role="status"

@@ -1,4 +1,4 @@
-import { type ComponentType, type ReactNode, useEffect, useState } from "react";
+import { type ComponentType, type ReactNode, startTransition, useEffect, useState } from "react";
 import { reportRendererDiagnostic } from "../api/renderer-diagnostics";
 import { FailureView } from "./plain-views";
 
@@ -48,7 +48,8 @@ export function lazyComponent<Module, Props extends object>(
     useEffect(() => {
       if (status !== "loading") return;
       load().then(
-        () => setStatus("loaded"),
+        // A first render is a long one, and in a transition React pauses it for the user's input.
+        () => startTransition(() => setStatus("loaded")),
         (error) => {
           reportRendererDiagnostic("page module load failed", error);
           setStatus("failed");
