@@ -23,8 +23,8 @@ try {
   const headers = JSON.stringify({ [API_AUTH_HEADER]: api.session.authToken });
   const bare = `timeBare(async () => {
     const get = async (path) => (await fetch("/api/" + path, { headers: ${headers} })).json();
-    await Promise.all(["inference?limit=12", "samples", "sound-fx", "tones", "songs"].map(get));
-    await get("sound-fx/${soundFx[0]?.id}");
+    await Promise.all(["inference?finishedSince=${new Date().toISOString()}", "samples", "sound-fx", "tones", "songs"].map(get));
+    await Promise.all(["sound-fx/${soundFx[0]?.id}", "inference?limit=4"].map(get));
   })`;
   const home = `timeUntil(
     () => document.querySelector("nav a[href='/']").click(),

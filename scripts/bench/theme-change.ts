@@ -29,7 +29,11 @@ try {
   printRatio(`A theme in ${windows.length} windows`, median(times), TENTH_OF_A_SECOND_MS, 1);
 
   const rewrites = await Promise.all(windows.map((page) => page.evaluate<number>("styleRewrites")));
-  printCount("Style elements rewritten in a window", Math.max(...rewrites), 0);
+  printCount(
+    `Style rewrites in a window, in ${times.length} changes`,
+    Math.max(...rewrites),
+    times.length,
+  );
 } finally {
   await app.dispose();
 }

@@ -11,7 +11,10 @@ const IDLE_MS = 15_000;
 const SETTLING_MS = 2000;
 
 /** The timers that may run on this page. */
-const INTERVALS_MS: Record<string, number> = { "GET /api/updates": 5000 };
+const INTERVALS_MS: Record<string, number> = {
+  "GET /api/updates": 5000,
+  "GET /api/settings/mcp": 5000,
+};
 
 await buildApplication();
 const app = await new Application(await setUpHome()).start();

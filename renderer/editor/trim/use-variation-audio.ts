@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { startTransition, useEffect, useState } from "react";
 import { errorMessage } from "../../../shared/errors";
 import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
 import { peakStoreForVariation } from "../../../shared/peaks/audiowaveform";
@@ -47,7 +47,9 @@ export function useVariationAudio(
         ]);
         const geometry = createTrimGeometry(source, audioBuffer);
         if (signal.aborted) return;
-        setState({ status: "ready", audio: { audioBuffer, waveformData, geometry } });
+        // The trim editor's first render is long, and only a transition is rendered with pauses.
+        const audio = { audioBuffer, waveformData, geometry };
+        startTransition(() => setState({ status: "ready", audio }));
       } catch (error) {
         if (signal.aborted) return;
         request.abort();
