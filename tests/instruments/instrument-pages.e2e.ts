@@ -19,7 +19,7 @@ async function launchInstrument<Live extends LiveSession>(id: InstrumentId) {
   const app = await launch();
   await installLiveModel(app);
   const page = await openInstrument(app, id);
-  await button(page, /^Play/).and(page.locator(":not([aria-disabled])")).waitFor();
+  await takesInput(page);
   const heard = async () => (await app.api.get<LiveSessionAnswer<Live>>(LIVE)).session;
   return {
     app,
@@ -27,6 +27,11 @@ async function launchInstrument<Live extends LiveSession>(id: InstrumentId) {
     heard,
     expectToHear: (expected: object) => expect.poll(heard).toMatchObject(expected),
   };
+}
+
+/** The host knows of an action's outcome before the page does, which is locked until then. */
+function takesInput(page: Page, transport = /^Play/) {
+  return button(page, transport).and(page.locator(":not([aria-disabled])")).waitFor();
 }
 
 function button(page: Page, name: string | RegExp) {
@@ -99,7 +104,7 @@ it("plays Jam by keys and pointer, lets no note hang, and closes only once all i
 
   // A quit asks for the same saving, but isn't held up by its failure.
   await reopened.route("**/api/instruments/jam/settings", (route) => route.abort());
-  await button(reopened, /^Play/).and(reopened.locator(":not([aria-disabled])")).waitFor();
+  await takesInput(reopened);
   await button(reopened, "Next preset").click();
   expect(await app.quit()).toBe(0);
   expect(app.log()).toMatch(/Flushing Jam before application shutdown.*could not flush/);
@@ -117,6 +122,7 @@ it("throws, renames, adds and trashes Collider's nodes, and the blend follows", 
   expect(await hasFocus(nodes.first())).toBe(true);
   await keyboard.press("Space");
   await expectToHear({ transport: "playing" });
+  await takesInput(page, /^Pause/);
 
   await mouse.dblclick(200, 220);
   await page.getByRole("textbox").fill("Doomed");
@@ -137,6 +143,7 @@ it("throws, renames, adds and trashes Collider's nodes, and the blend follows", 
   await button(page, "Add audio prompt").click();
   await app.pickPath(noise);
   await page.getByRole("alert").getByText("not a supported audio prompt").waitFor();
+  await takesInput(page, /^Pause/);
 
   // With their own times, so that a busy machine doesn't slow the hand.
   const [x, y] = await pointAt(nodes.first());
