@@ -93,5 +93,7 @@ async function startWith(app: Application, length: number) {
 }
 
 async function timeUntilPlayable(app: Application) {
-  return (await visit(app, "/")).evaluate<number>(UNTIL_PLAYABLE);
+  const page = await visit(app, "/");
+  await page.getByRole("link", { name: "Samples", exact: true }).waitFor();
+  return page.evaluate<number>(UNTIL_PLAYABLE);
 }

@@ -12,6 +12,9 @@ import { printCount, printRatio } from "./support/measure";
 const LATER_CODE =
   /renderer\/(collections|library|composers|editor|instruments)\/|renderer\/playback\/.*(waveform|engine|peak|audio-preview-bar)|node_modules\/(@dnd-kit|motion|framer-motion|@waveform-playlist)\//;
 
+/** The few lines by which the routes reach that code. */
+const WAY_TO_IT = /-(loaders?|slot)\.ts$/;
+
 const BARE_ENTRY = fromRoot("bare-page.js");
 const BARE_PAGE = `
   import { createElement } from "react";
@@ -41,7 +44,9 @@ const bare = await chunksOf({
 });
 
 printRatio("Code for Home", compressedKb(loaded), compressedKb(bare), 3, "kB");
-const early = loaded.flatMap(({ moduleIds }) => moduleIds).filter((id) => LATER_CODE.test(id));
+const early = loaded
+  .flatMap(({ moduleIds }) => moduleIds)
+  .filter((id) => LATER_CODE.test(id) && !WAY_TO_IT.test(id));
 for (const id of early) console.info(id);
 printCount("Modules in it that should come later", early.length, 0);
 
