@@ -105,6 +105,8 @@ export async function readJson(answer: CloudAnswer, maxBytes: number): Promise<u
   for await (const chunk of boundedBody(answer, maxBytes))
     parts.push(narrowed(decoder.write(chunk)));
   const text = parts.splice(0).join("");
+  // Twice: the first comes in the very turn that brought the last chunk, before any other request.
+  await nextTurn();
   await nextTurn();
   try {
     return JSON.parse(text);
