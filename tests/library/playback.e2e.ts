@@ -1,5 +1,6 @@
 import type { Page, Route } from "playwright-core";
 import { expect, it } from "vitest";
+import { deferred } from "../../main/frame/waiting";
 import { REQUESTS } from "../../main/generated-audio/testing/requests";
 import { GENERATED_AUDIO_COLLECTIONS } from "../../shared/generated-audio";
 import { install, launch } from "../rig/launch";
@@ -139,9 +140,10 @@ it("says why a sound cannot be played, and tries afresh at the next press", asyn
 
 it("takes a press during which the waveform arrives", async () => {
   const { app, page, bar } = await openLibrary(trimmed("Stab", 1));
-  const peaks = new Promise<Route>(
-    (resolve) => void page.route("**/peaks?*", resolve, { times: 1 }),
-  );
+  // Or the card that is on screen now could ask first, and use up the one request that is held.
+  await visit(app, "/settings");
+  const peaks = deferred<Route>();
+  await page.route("**/peaks?*", peaks.resolve, { times: 1 });
   await visit(app, "/samples");
   const play = page.getByRole("button", { name: "Play Stab" });
   await play.scrollIntoViewIfNeeded();
@@ -150,7 +152,7 @@ it("takes a press during which the waveform arrives", async () => {
   await play.hover();
 
   await page.mouse.down();
-  await (await peaks).continue();
+  await (await peaks.promise).continue();
   await spinner.waitFor({ state: "detached" });
   await page.mouse.up();
   await expect.poll(() => bar.count()).toBe(1);
