@@ -43,13 +43,23 @@ export function peakOf(samples: Int16Array) {
   return samples.reduce((peak, sample) => Math.max(peak, Math.abs(sample)), 0) / 32_768;
 }
 
-/** The MIDI note whose frequency is strongest. */
+const STRETCH_FRAMES = 2400;
+
+/**
+ * The MIDI note whose frequency is strongest. Short stretches are measured one by one: over the
+ * whole, a note that is struck again or loses frames can cancel itself, and leave its overtone.
+ */
 export function loudestNote(samples: Int16Array) {
   const strengths = Array.from({ length: 100 }, (_, note) => {
     const turn = (2 * Math.PI * 440 * 2 ** ((note - 69) / 12)) / 48_000;
-    const along = (wave: typeof Math.sin) =>
-      samples.reduce((sum, sample, frame) => sum + sample * wave(turn * frame), 0);
-    return Math.hypot(along(Math.sin), along(Math.cos));
+    let strength = 0;
+    for (let start = 0; start < samples.length; start += STRETCH_FRAMES) {
+      const stretch = samples.subarray(start, start + STRETCH_FRAMES);
+      const along = (wave: typeof Math.sin) =>
+        stretch.reduce((sum, sample, frame) => sum + sample * wave(turn * frame), 0);
+      strength += Math.hypot(along(Math.sin), along(Math.cos));
+    }
+    return strength;
   });
   return strengths.indexOf(Math.max(...strengths));
 }
