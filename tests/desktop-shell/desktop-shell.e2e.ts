@@ -77,7 +77,7 @@ it("leaves navigating, opening and closing to the host", async () => {
   await page.getByText("here", { exact: true }).click({ noWaitAfter: true });
   await page.getByText("there").click();
   await app.requestClose();
-  await expect.poll(heard).toEqual(["/elsewhere", "https://example.org/", "close"]);
+  await expect.poll(heard).toEqual(["/elsewhere", "https://example.invalid/", "close"]);
   expect(app.windows().map((window) => new URL(window.url()).pathname)).toEqual(["/"]);
 
   const browser = await page.context().newCDPSession(page);

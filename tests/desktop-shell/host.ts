@@ -12,7 +12,7 @@ const server = createServer((_request, response) => {
   response.setHeader("Content-Type", "text/html");
   response.end(`<title>Page</title><script>sawBridge = "electronAPI" in window</script>
     <p style="margin: 60px"><input aria-label="Text"> <a href="/elsewhere">here</a>
-    <a href="https://example.org/" target="_blank">there</a></p>`);
+    <a href="https://example.invalid/" target="_blank">there</a></p>`);
 }).listen(0, "127.0.0.1");
 await once(server, "listening");
 const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;

@@ -11,10 +11,17 @@ export interface HostOptions {
   executable?: string;
 }
 
-/** Nothing listens on this port: no test can reach a real provider. */
-export const NO_CLOUD = {
-  TOLMIRA_STABILITY_URL: "http://127.0.0.1:9",
-  TOLMIRA_GEMINI_URL: "http://127.0.0.1:9",
+/** Nothing listens on this port. */
+const NOWHERE = "http://127.0.0.1:9";
+
+/** No test can reach a real service, whatever the person who runs it has set. */
+export const NO_SERVICES = {
+  TOLMIRA_STABILITY_URL: NOWHERE,
+  TOLMIRA_GEMINI_URL: NOWHERE,
+  TOLMIRA_FEEDBACK_URL: NOWHERE,
+  TOLMIRA_UPDATE_FEED_URL: NOWHERE,
+  TOLMIRA_UPDATE_PUBLIC_KEY: "",
+  TOLMIRA_ANALYTICS_ORIGIN: "",
 };
 
 export function userDataOf(home: string) {
@@ -38,7 +45,7 @@ export class HostProcess {
     this.#child = spawn(executable, [...switches, ...args], {
       env: {
         ...process.env,
-        ...NO_CLOUD,
+        ...NO_SERVICES,
         HOME: home,
         XDG_CONFIG_HOME: join(home, ".config"),
         ...env,

@@ -3,15 +3,15 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect } from "vitest";
 import { runningChildNames } from "../../main/frame/child-processes";
-import { NO_CLOUD } from "../rig/host-process";
+import { NO_SERVICES } from "../rig/host-process";
 
 // No test may find, let alone change, the library of the person who runs it.
 const home = realpathSync.native(mkdtempSync(join(tmpdir(), "tolmira-home-")));
 process.env.HOME = home;
 process.env.XDG_CONFIG_HOME = join(home, ".config");
 
-// Nor may one reach a real provider.
-Object.assign(process.env, NO_CLOUD);
+// Nor may one reach a real service.
+Object.assign(process.env, NO_SERVICES);
 
 // What the build would ship, except that the model lock is always the stand-in's.
 const resources = mkdtempSync(join(tmpdir(), "tolmira-resources-"));

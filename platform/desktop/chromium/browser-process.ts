@@ -36,6 +36,9 @@ export const BROWSER_FLAGS = [
   ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
 ];
 
+// A page that nobody can see, or stop, must not be heard either.
+const HEADLESS_FLAGS = ["--headless", "--disable-gpu", "--screen-info={1920x1200}", "--mute-audio"];
+
 /** One running Chromium. It ends by itself when the pipe closes, so it never outlives the host. */
 export class BrowserProcess {
   readonly connection: DevToolsConnection;
@@ -65,7 +68,7 @@ export class BrowserProcess {
       "--remote-debugging-pipe",
       ...appendedSwitches,
       ...(port === undefined ? [] : [`--remote-debugging-port=${port}`]),
-      ...(headless ? ["--headless", "--disable-gpu", "--screen-info={1920x1200}"] : []),
+      ...(headless ? HEADLESS_FLAGS : []),
     ];
     // In a group of its own, so that Ctrl+C reaches only the host, which asks the page first.
     const child = spawn(program, [...flags, ...ownFlags, ...firstWindowFlags], {
