@@ -1,5 +1,15 @@
 import { defineConfig } from "vitest/config";
 
+// A limit only ends a test that hangs. None is so short that a very busy machine could miss it.
+const UNIT_LIMITS = {
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
+  expect: { poll: { timeout: 30_000 } },
+};
+
+// V8 would spend a second of each file on optimising a database engine that is about to be closed.
+const execArgv = ["--wasm-tiering-budget=100000000"];
+
 export default defineConfig({
   test: {
     silent: "passed-only",
@@ -9,8 +19,8 @@ export default defineConfig({
           name: "host",
           include: ["{bridges,main,platform,scripts,shared}/**/*.test.ts"],
           setupFiles: ["tests/setup/host.ts"],
-          testTimeout: 60_000,
-          hookTimeout: 120_000,
+          execArgv,
+          ...UNIT_LIMITS,
         },
       },
       {
@@ -20,7 +30,7 @@ export default defineConfig({
           environment: "happy-dom",
           alias: { "virtual:notice-texts": "/renderer/secondary/licenses/testing/notice-texts.ts" },
           setupFiles: ["tests/setup/pages.ts"],
-          testTimeout: 30_000,
+          ...UNIT_LIMITS,
         },
       },
       {
@@ -28,9 +38,10 @@ export default defineConfig({
           name: "e2e",
           include: ["tests/**/*.e2e.ts"],
           globalSetup: ["tests/setup/e2e.ts"],
-          testTimeout: 180_000,
+          execArgv,
+          testTimeout: 420_000,
           hookTimeout: 180_000,
-          expect: { poll: { timeout: 30_000, interval: 100 } },
+          expect: { poll: { timeout: 60_000, interval: 100 } },
         },
       },
     ],

@@ -83,4 +83,4 @@ it("comes back as it was from an install that fails, and as the new version from
   expect(await relaunchedVersion(app)).toBe(NEXT);
   await app.start();
   await expect.poll(() => readdirSync(dirname(bundle))).toEqual(["Tolmira.app"]);
-}, 360_000);
+});

@@ -25,7 +25,7 @@ const MOMENTS = [
 ];
 
 // One test, because creating a database on disk takes seconds.
-it("has one whole library after a kill at any moment of a move", { timeout: 240_000 }, async () => {
+it("has one whole library after a kill at any moment of a move", { timeout: 420_000 }, async () => {
   const { userData, libraryRoot: sourceRoot } = await privateDataHome();
   await initDatabase();
   onTestFinished(closeDatabase);

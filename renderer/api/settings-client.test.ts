@@ -1,4 +1,4 @@
-import { expect, it, vi } from "vitest";
+import { expect, it } from "vitest";
 import type { SettingsView } from "../../shared/settings";
 import { createSettingsClient, DEFAULT_APP_SETTINGS } from "./settings-client";
 import { fakeHost, heldAnswer, refusal } from "./testing/fake-host";
@@ -22,7 +22,7 @@ it("asks again when a change overlapped a read, and never shows the older answer
     [CHANGE]: { instrumentsEnabled: true },
   });
   const read = refreshSettings();
-  await vi.waitUntil(() => host.requests.length === 1);
+  await expect.poll(() => host.requests).toHaveLength(1);
   await updateSettings({ instrumentsEnabled: true });
   host.answers[READ] = { instrumentsEnabled: true, ...libraryAt("/Volumes/New") };
   slowRead.give({ instrumentsEnabled: false });
@@ -38,7 +38,7 @@ it("keeps the place that the newest read told, over an older read and over a cha
     [CHANGE]: { theme: "candy", ...libraryAt("~/Old") },
   });
   const olderRead = refreshSettings();
-  await vi.waitUntil(() => host.requests.length === 1);
+  await expect.poll(() => host.requests).toHaveLength(1);
   host.answers[READ] = libraryAt("/Volumes/New");
   await refreshSettings();
   slowRead.give(libraryAt("~/Old"));

@@ -21,6 +21,6 @@ it("shows a repeated message once, also when the host won't store it", async () 
   render(<MessageRegion />);
   notify.warning("The drive is away");
   notify.warning("The drive is away");
-  await vi.waitUntil(() => warn.mock.calls.length === 2);
+  await expect.poll(() => warn).toHaveBeenCalledTimes(2);
   expect(await screen.findAllByText("The drive is away")).toHaveLength(1);
 });

@@ -63,7 +63,7 @@ it("pauses an audio graph when the system pauses its silent companion", async ()
   await nowPlaying.activate("token", player).prepare();
   expect(companion.paused).toBe(false);
   companion.pause();
-  await vi.waitFor(() => expect(player.pause).toHaveBeenCalledOnce());
+  await expect.poll(() => player.pause).toHaveBeenCalledOnce();
 });
 
 it("takes no offence when a pause interrupts the companion's start", async () => {
@@ -80,7 +80,7 @@ it("lets go of a player whose media key fails, and tells it why", async () => {
   const player = source("Rain", { play: () => Promise.reject("odd") });
   const lease = nowPlaying.activate("token", player);
   press("play");
-  await vi.waitFor(() => expect(lease.isCurrent()).toBe(false));
+  await expect.poll(() => lease.isCurrent()).toBe(false);
   expect(player.deactivate).toHaveBeenCalledOnce();
   expect(player.onError).toHaveBeenCalledWith(new Error("Native playback could not start."));
 });

@@ -1,4 +1,4 @@
-import { expect, it, vi } from "vitest";
+import { expect, it } from "vitest";
 import { RequestQueue } from "./request-queue";
 
 it("keeps to its limit, skips what was aborted while waiting, and frees a failed one's place", async () => {
@@ -16,6 +16,6 @@ it("keeps to its limit, skips what was aborted while waiting, and frees a failed
   scrolledAway.abort();
   expect([...sent.keys()]).toEqual(["a", "b"]);
   sent.get("a")?.reject(new TypeError("broken off"));
-  await vi.waitFor(() => expect([...sent.keys()]).toEqual(["a", "b", "c"]));
+  await expect.poll(() => [...sent.keys()]).toEqual(["a", "b", "c"]);
   expect([await outcomes[0], await outcomes[2]]).toEqual(["TypeError", "AbortError"]);
 });

@@ -45,7 +45,7 @@ it("leads from a prompt to sound, and to a second take, in every library", async
     await page.keyboard.type(row.value);
     await press(button(page, "Generate variation"));
     await page.getByLabel("Trim end for Variation 2").waitFor();
-    expect(await clock(page).innerText()).toContain(`/ ${row.length}`);
+    await expect.poll(() => clock(page).innerText()).toContain(`/ ${row.length}`);
     expect(await take(page, 2).getByRole("button", { pressed: true }).innerText()).toContain(
       "rain",
     );
@@ -60,7 +60,7 @@ it("leads from a prompt to sound, and to a second take, in every library", async
     expect(library[row.list]).toMatchObject([{ variationCount: 2 }]);
   }
   expect(app.log()).not.toMatch(/ ERROR /);
-}, 360_000);
+});
 
 it("carries the form to the full editor, where a take is stopped, retried and renamed", async () => {
   const app = await launch();

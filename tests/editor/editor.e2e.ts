@@ -26,7 +26,7 @@ it("plays the part that was kept, and stores it though the user quits in mid-sav
 
   await drag(page, "left", 0.23);
   await drag(page, "right", -0.27);
-  expect(await clock(page).innerText()).toBe("0:01:00 / 0:03:00");
+  await expect.poll(() => clock(page).innerText()).toBe("0:01:00 / 0:03:00");
   await press(page, "Loop playback");
   await page.keyboard.press("Space");
   await expect.poll(ear.pitch).toBe(2000);

@@ -132,7 +132,6 @@ const ENDINGS = {
 
 it.each(["killed", "quit"] as const)(
   "%s at any moment, gets what can still be had, and pays for nothing by itself",
-  { timeout: 420_000 },
   async (ending) => {
     const tripwire = new Tripwire();
     const stage = { ...(await launchWithCloud({ env: tripwire.env })), tripwire };

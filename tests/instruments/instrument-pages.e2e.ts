@@ -100,7 +100,7 @@ it("plays Jam by keys and pointer, lets no note hang, and closes only once all i
   await page.unrouteAll();
   await close(app, page);
   const reopened = await openInstrument(app, "jam");
-  expect(await reopened.getByRole("textbox").inputValue()).toBe("Jazz Piano Trio");
+  await expect.poll(() => reopened.getByRole("textbox").inputValue()).toBe("Jazz Piano Trio");
 
   // A quit asks for the same saving, but isn't held up by its failure.
   await reopened.route("**/api/instruments/jam/settings", (route) => route.abort());

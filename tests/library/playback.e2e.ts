@@ -61,13 +61,13 @@ it("keeps playing from page to page, and obeys pointer, keyboard and media keys"
 
   await page.getByRole("link", { name: "Settings" }).click();
   await page.getByRole("heading", { name: "Settings", level: 1 }).waitFor();
-  expect(await ear.pitch()).not.toBeNull();
+  await expect.poll(ear.pitch).not.toBeNull();
   await page.keyboard.press("Space");
   await expect.poll(ear.pitch).toBeNull();
 
   await ear.pressMediaKey("seekto", { seekTime: 25 });
   await bar.getByRole("slider", { name: "Seek Steps" }).press("ArrowRight");
-  expect(await clock()).toBe("0:30 / 2:00");
+  await expect.poll(clock).toBe("0:30 / 2:00");
   await ear.pressMediaKey("play");
   await expect.poll(ear.pitch).toBe(600);
 

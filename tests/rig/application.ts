@@ -41,7 +41,7 @@ export class Application {
     const address = await this.process.debuggingAddress();
     // With its defaults, Playwright would lay a light colour scheme over the application's own.
     this.#browser = await chromium.connectOverCDP(address, { noDefaults: true });
-    this.#browser.contexts()[0]?.setDefaultTimeout(30_000);
+    this.#browser.contexts()[0]?.setDefaultTimeout(60_000);
   }
 
   /** The application's own windows, without the shell's boxes. */

@@ -74,7 +74,12 @@ const EAR = `(() => {
   // The edge of a sound has no pitch of its own, so only one that is heard thrice in a row counts.
   const pitches = new Set();
   let last = [];
+  let lastTime;
   setInterval(() => {
+    // While the audio thread waits for a core, the same edge would be heard again and again.
+    const time = loudest()?.now.context.currentTime;
+    if (time === lastTime) return;
+    lastTime = time;
     ear.highestLevel = Math.max(ear.highestLevel, level());
     last = [pitch(), ...last].slice(0, 3);
     if (last.filter((heard) => heard !== null && heard === last[0]).length === 3) pitches.add(last[0]);

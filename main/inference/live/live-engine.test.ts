@@ -155,7 +155,7 @@ it("launches once more, and only once, when MIDI wasn't ready", async () => {
 it("fails a start that its window's close overtakes, and frees the lease", async () => {
   const { engine, helpers, start } = setUp({ start: never });
   const starting = expect(start()).rejects.toMatchObject(CLOSING);
-  await vi.waitUntil(() => helpers[0]?.asked.includes("start"));
+  await expect.poll(() => helpers[0]?.asked).toContain("start");
   engine.beginLiveInferenceClose("jam");
   await starting;
   expect([helpers[0]?.hasExited, isLiveInferenceReserved()]).toEqual([true, false]);
@@ -232,14 +232,14 @@ it("keeps a session failed and the lease taken after an unconfirmed stop, until 
     isLiveInferenceReserved(),
   ]).toEqual(["failed", true]);
   helper.die();
-  await vi.waitUntil(() => !isLiveInferenceReserved());
+  await expect.poll(isLiveInferenceReserved).toBe(false);
 });
 
 it("clears away a helper that has died, also while admission is closed", async () => {
   const { engine, helper, log } = await playing();
   engine.beginLiveInferenceClose();
   helper.die();
-  await vi.waitUntil(() => !isLiveInferenceReserved());
+  await expect.poll(isLiveInferenceReserved).toBe(false);
   expect(log).toEqual([
     "[magenta-live] helper exited unexpectedly: Magenta live helper exited code=1 signal=null",
   ]);
