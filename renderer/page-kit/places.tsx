@@ -5,17 +5,21 @@ import { useLocation } from "react-router";
 interface Place {
   scrollTop: number;
   search: string;
+  /** Or the tab. */
   filter: string | null;
 }
 
 const PlaceContext = createContext<Place | null>(null);
 
-/** A page's place is kept for as long as the user is on it or below it, as on one of its items. */
+/** The editor and the audiogram: a library and a Project both lead there, and Back leads to either. */
+const ITEM_PAGE = /\/editor$|^\/audiogram\//;
+
+/** A page's place is kept for as long as the user is on it, below it, or on an item's page. */
 export function PlacesProvider({ children }: { children: ReactNode }) {
   const { pathname } = useLocation();
   const [places] = useState(() => new Map<string, Place>());
   const place = useMemo(() => {
-    for (const path of places.keys()) {
+    for (const path of ITEM_PAGE.test(pathname) ? [] : places.keys()) {
       if (path !== pathname && !pathname.startsWith(`${path}/`)) places.delete(path);
     }
     const kept = places.get(pathname) ?? blankPlace();

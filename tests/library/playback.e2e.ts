@@ -232,4 +232,12 @@ it("scrolls past a focused number, and comes back from an item to its place in t
   await page.getByRole("button", { name: "Back to samples" }).click();
   await expect.poll(scrollTop).toBe(900);
   expect(await page.getByRole("searchbox").inputValue()).toBe("take");
+
+  await page.getByRole("button", { name: "Open options for Take 20" }).press("Enter");
+  await page.getByRole("menuitem", { name: "Share" }).press("Enter");
+  const left = await scrollTop();
+  await page.getByRole("menuitem", { name: "Audiogram…" }).press("Enter");
+  await page.getByRole("button", { name: "Back", exact: true }).click();
+  await expect.poll(scrollTop).toBe(left);
+  expect(await page.getByRole("searchbox").inputValue()).toBe("take");
 });

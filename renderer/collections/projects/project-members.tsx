@@ -19,6 +19,7 @@ import {
 import { useCardExports } from "../../library/use-card-exports";
 import { DeleteAudioDialog } from "../../page-kit/delete-audio-dialog";
 import { notify } from "../../page-kit/notify";
+import { usePlace } from "../../page-kit/places";
 import { PersistentPreviewContext } from "../../playback/persistent-preview";
 import { KIND_PRODUCT_AREAS } from "../../theme/area-classes";
 import { ProductAreaGradientIcon } from "../../theme/area-icons";
@@ -42,6 +43,7 @@ export function ProjectMembers({ project, onItemGone }: ProjectMembersProps) {
   const { exportingIds, exportItem } = useCardExports();
   const { deletingId, deleteItem } = useItemDeletion(onItemGone);
   const [pendingDelete, setPendingDelete] = useState<LibraryCardItem | null>(null);
+  const place = usePlace();
   const tabs = useRef<HTMLDivElement>(null);
 
   /** For when the card that had the focus leaves. */
@@ -62,7 +64,13 @@ export function ProjectMembers({ project, onItemGone }: ProjectMembersProps) {
   );
 
   return (
-    <Tabs defaultValue="song" className="-mt-2 gap-4">
+    <Tabs
+      defaultValue={place.filter ?? "song"}
+      onValueChange={(kind) => {
+        place.filter = kind;
+      }}
+      className="-mt-2 gap-4"
+    >
       <TabsList ref={tabs} aria-label="Project audio" className="gap-1.5 bg-transparent p-0">
         {sections.map(({ kind, title, items }) => (
           <TabsTrigger
