@@ -23,7 +23,7 @@ import {
 } from "./composer-state";
 import type { ComposedKind, Draft, PromptedDraft, PromptedKind } from "./drafts";
 import type { ComposerPresentation } from "./fields/field-looks";
-import { loadModelOffer, type ModelOffer } from "./model-offer";
+import { loadModelOffer, MODELS_RETRY_MS, type ModelOffer } from "./model-offer";
 import type { ComposerHandoffState, GeneratedAudioPresetSession } from "./navigation-state";
 import { comparisonDraftOf, sessionToCarry } from "./presets/adoption";
 import { useGeneratedAudioPresets } from "./presets/use-generated-audio-presets";
@@ -142,8 +142,6 @@ export function useComposer<K extends PromptedKind>(
 }
 
 /** After a failed load, the offer of the last good one still stands. */
-const MODELS_RETRY_MS = 2000;
-
 function useModels<K extends PromptedKind>(
   kind: ComposerKind<K>,
   cloudGenerationEnabled: boolean,

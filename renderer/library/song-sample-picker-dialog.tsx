@@ -13,8 +13,8 @@ import {
   DialogHeader,
   DialogTitle,
 } from "../ui/dialog";
-import { Input } from "../ui/input";
 import { Notice } from "../ui/notice";
+import { SearchInput } from "../ui/search-input";
 import { Spinner } from "../ui/spinner";
 import { CardGrid } from "./card-grid";
 import { GeneratedAudioLibraryCard } from "./library-card";
@@ -62,8 +62,7 @@ function SampleChoice(choice: ChoiceProps) {
   const [search, setSearch] = useState("");
   return (
     <>
-      <Input
-        type="search"
+      <SearchInput
         aria-label="Search samples"
         placeholder="Search samples"
         value={search}

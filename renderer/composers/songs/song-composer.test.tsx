@@ -4,7 +4,14 @@ import { MUSICAL_KEY_OPTIONS } from "../../../shared/kinds/model-parameters";
 import type { SongPresetDraft } from "../../../shared/kinds/song-recipes";
 import type { SongOptionsView } from "../../../shared/kinds/song-views";
 import type { VariationView } from "../../api/project-views";
-import { field, generateButton, installed, openComposer } from "../testing/open-composer";
+import { passTime, stopTime } from "../../api/testing/pass-time";
+import {
+  field,
+  generateButton,
+  installed,
+  openComposer,
+  showComposer,
+} from "../testing/open-composer";
 import type { ComposerProps } from "../use-composer";
 import {
   DEFAULT_SIMPLE_SONG_FORM,
@@ -192,6 +199,23 @@ describe("the quick composer", () => {
     expect(parseSongComposerDraft(onAccepted.mock.lastCall?.[0].draft)).toMatchObject({
       mood: "Dark",
     });
+  });
+
+  it("leaves the host's silence to the library to tell, and comes back by itself", async () => {
+    const silence = () => Promise.reject(new TypeError("Failed to fetch"));
+    stopTime();
+    const { host } = showComposer(
+      "song",
+      { presentation: "hero" },
+      { "GET /api/songs/options": silence },
+    );
+    await passTime();
+    screen.getByText(/Song options failed to load/);
+    expect(screen.queryByText(/isn’t responding/)).toBeNull();
+    host.answers["GET /api/songs/options"] = OPTIONS;
+    await passTime(2000);
+    await passTime();
+    screen.getByText("Ready");
   });
 
   it("turns to Lyria when that is all there is", async () => {

@@ -42,6 +42,8 @@ export function SongQuickComposer(props: ComposerProps<"song">) {
   const { blocked } = useDiskSpace();
 
   const busy = submission.generating;
+  // That the host is silent is said once, by the library below.
+  const loadFailure = catalog.unanswered ? null : catalog.failure;
   const hasModel = catalog.availableModelIds.includes(modelId);
   const draft: SongComposerDraft = {
     mode: "simple",
@@ -92,7 +94,7 @@ export function SongQuickComposer(props: ComposerProps<"song">) {
           if (request) await submission.submit(draft, request);
           else submission.setFailure(INCOMPLETE_CHOICES);
         },
-        statusMessage: busy ? "Creating durable song…" : (catalog.failure ?? submission.failure),
+        statusMessage: busy ? "Creating durable song…" : (loadFailure ?? submission.failure),
       }}
       // Until the link is there, its line is kept free, so that the page doesn't jump.
       footer={

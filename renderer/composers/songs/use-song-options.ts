@@ -1,13 +1,14 @@
-import { useCallback, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import {
   FIXED_SONG_MODEL,
   pickDefaultSongModel,
   SONG_MODELS,
 } from "../../../shared/kinds/song-models";
-import { describeFailure } from "../../api/api-client";
+import { describeFailure, NoAnswerError } from "../../api/api-client";
+import { poll } from "../../api/polling";
 import { apiGetSongOptions } from "../../api/song-requests";
 import { useLoaded } from "../../api/use-loaded";
-import { getCloudGenerationSettings, loadModelOffer } from "../model-offer";
+import { getCloudGenerationSettings, loadModelOffer, MODELS_RETRY_MS } from "../model-offer";
 
 const MODEL_SOURCE = {
   modelIds: SONG_MODELS.map(({ id }) => id),
@@ -22,6 +23,12 @@ export function useSongOptions(cloudGenerationEnabled: boolean) {
     [cloudGenerationEnabled],
   );
   const { state, reload } = useLoaded(load);
+  const unanswered = state.status === "failed" && state.failure instanceof NoAnswerError;
+  useEffect(() => {
+    // Reloads only once the host is back, so that the form doesn't blink at every try.
+    if (unanswered) return poll(() => load().then(reload, () => {}), { everyMs: MODELS_RETRY_MS });
+  }, [unanswered, load, reload]);
+
   const [lastGood, setLastGood] = useState<Awaited<ReturnType<typeof load>>>();
   if (state.status === "ready" && state.value !== lastGood) setLastGood(state.value);
 
@@ -33,6 +40,7 @@ export function useSongOptions(cloudGenerationEnabled: boolean) {
       state.status === "failed"
         ? describeFailure(state.failure) || "Could not load song options."
         : null,
+    unanswered,
     options,
     availableModelIds,
     defaultModelId: pickDefaultSongModel(

@@ -4,6 +4,7 @@ import {
   SONG_AUDIO_INPUT_STRENGTH_MAX,
   SONG_AUDIO_INPUT_STRENGTH_MIN,
 } from "../../../../shared/kinds/song-audio-inputs";
+import { formatPlaybackTime } from "../../../playback/playback-time";
 import { PRODUCT_AREA_ICONS } from "../../../theme/area-icons";
 import { Button } from "../../../ui/button";
 import { ButtonGroup } from "../../../ui/button-group";
@@ -128,7 +129,7 @@ function Caption({ state }: { state: SongAudioInputState }) {
         <>
           <span className="truncate">{state.input.displayName}</span>
           <span className={DETAIL_CLASSES}>
-            {formatAudioInputDuration(state.input.durationSeconds)}
+            {formatPlaybackTime(Math.round(state.input.durationSeconds))}
           </span>
         </>
       );
@@ -205,9 +206,4 @@ function problemOf(state: SongAudioInputState) {
   if (state.status === "error") return state.message;
   if (state.status !== "ready" || !state.replacementError) return null;
   return `${state.replacementError} Keeping ${state.input.displayName}.`;
-}
-
-function formatAudioInputDuration(seconds: number) {
-  const whole = Math.max(0, Math.round(seconds));
-  return `${Math.floor(whole / 60)}:${`${whole % 60}`.padStart(2, "0")}`;
 }
