@@ -10,20 +10,21 @@ function openPoll() {
   const ask = () =>
     new Promise<{ busy: boolean }>((answer, fail) => void questions.push({ answer, fail }));
   const rendered = vi.fn();
-  const { result } = renderHook(() => {
+  const { result, rerender } = renderHook((paused: boolean = false) => {
     rendered();
     return usePolledAnswer(ask, {
-      everyMs: (answer) => (answer?.busy === false ? null : 1000),
+      everyMs: 1000,
+      paused,
       describeFailure: String,
     });
   });
-  return { questions, rendered, result };
+  return { questions, rendered, result, rerender };
 }
 
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 it("never overlaps, renders nothing for an unchanged answer, and rests when told to", async () => {
-  const { questions, rendered } = openPoll();
+  const { questions, rendered, rerender } = openPoll();
   await pass(5000);
   expect(questions).toHaveLength(1);
 
@@ -35,6 +36,7 @@ it("never overlaps, renders nothing for an unchanged answer, and rests when told
 
   await pass(1000);
   await act(async () => questions[2]?.answer({ busy: false }));
+  rerender(true);
   await pass(5000);
   expect(questions).toHaveLength(3);
 });

@@ -40,9 +40,9 @@ export function useAnswer<Answer>(initial: Answer) {
   return [answer, accept, latest] as const;
 }
 
-interface PollingOptions<Answer> {
-  /** The pause between two rounds. Null rests until `refresh`, for a page that has nothing to wait for. */
-  everyMs: number | null | ((answer: Answer | null) => number | null);
+interface PollingOptions {
+  /** The pause between two rounds. */
+  everyMs: number;
   /** Words a failure. */
   describeFailure(error: unknown): string;
   /** Asks nothing meanwhile, and at once afterwards. */
@@ -56,7 +56,7 @@ interface PollingOptions<Answer> {
  */
 export function usePolledAnswer<Answer>(
   ask: (signal: AbortSignal) => Promise<Answer>,
-  { everyMs, describeFailure, paused = false }: PollingOptions<Answer>,
+  { everyMs, describeFailure, paused = false }: PollingOptions,
 ) {
   const [state, setState, latest] = useAnswer({
     answer: null as Answer | null,
@@ -101,11 +101,10 @@ export function usePolledAnswer<Answer>(
     return callOff;
   }, [paused, refresh, callOff]);
 
-  const pauseMs = typeof everyMs === "function" ? everyMs(state.answer) : everyMs;
   useEffect(() => {
-    if (paused || pauseMs === null) return;
-    return poll(async () => question.current ?? refresh(), { everyMs: pauseMs });
-  }, [paused, pauseMs, refresh]);
+    if (paused) return;
+    return poll(async () => question.current ?? refresh(), { everyMs });
+  }, [paused, everyMs, refresh]);
 
   return { ...state, refresh, accept };
 }

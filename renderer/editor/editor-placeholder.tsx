@@ -16,7 +16,6 @@ interface GeneratedAudioEditorLoadingProps {
   brief?: boolean;
   projectKind: GeneratedAudioProjectKind;
   audio: VariationAudio;
-  playbackPortalTarget?: HTMLElement | null;
 }
 
 /** A still copy of the trim editor, with a status in place of the waveform. */
@@ -28,7 +27,6 @@ export function GeneratedAudioEditorLoading({
   brief,
   projectKind,
   audio: { sourceChannelCount, sourceSampleRateHz: rate, trim },
-  playbackPortalTarget,
 }: GeneratedAudioEditorLoadingProps) {
   const secondsAt = (frame = 0) => (rate !== null && rate > 0 ? frame / rate : 0);
   return (
@@ -60,7 +58,6 @@ export function GeneratedAudioEditorLoading({
       </div>
       <EditorToolbar
         kind={projectKind}
-        playbackPortalTarget={playbackPortalTarget}
         clock={
           <span className="text-muted-foreground">
             {playbackClockText(0, secondsAt(trim?.startFrame), secondsAt(trim?.endFrame))}

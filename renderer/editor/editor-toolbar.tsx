@@ -11,7 +11,6 @@ import {
   Square,
 } from "lucide-react";
 import type { ReactNode } from "react";
-import { createPortal } from "react-dom";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import { formatPlaybackClock } from "../../shared/playback-clock";
 import { getGeneratedAudioOwner } from "../api/generated-audio-owner";
@@ -52,12 +51,11 @@ interface EditorToolbarProps {
   tools?: Record<ToolId, Tool>;
   exportButton?: ReactNode;
   clock: ReactNode;
-  playbackPortalTarget?: HTMLElement | null;
 }
 
 /** The row under the waveform. The editor and its placeholder share it, so that nothing jumps. */
 export function EditorToolbar(props: EditorToolbarProps) {
-  const { kind, tools, exportButton, clock, playbackPortalTarget } = props;
+  const { kind, tools, exportButton, clock } = props;
   const { label, supportsLoopPlayback } = getGeneratedAudioOwner(kind);
   const still = !tools || undefined;
 
@@ -89,7 +87,6 @@ export function EditorToolbar(props: EditorToolbarProps) {
       className={cn(
         "ml-auto flex items-center justify-end gap-2 @xl:gap-3.5",
         KIND_THEME_AREA_CLASSES[kind],
-        playbackPortalTarget && "w-full",
       )}
     >
       <span className="whitespace-nowrap font-medium @xl:text-sm text-xs tabular-nums">
@@ -123,7 +120,7 @@ export function EditorToolbar(props: EditorToolbarProps) {
           <Separator />
           {exportButton ?? <ExportButton label="Export WAV" disabled />}
         </div>
-        {playbackPortalTarget ? createPortal(playback, playbackPortalTarget) : playback}
+        {playback}
       </div>
     </div>
   );

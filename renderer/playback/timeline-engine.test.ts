@@ -73,17 +73,17 @@ it("keeps its clock and its end when looping is switched off without a region", 
   expect(engine.getCurrentTime()).toBe(5);
 });
 
-it("mixes running tracks by volume, solo and mute", () => {
-  const { engine, sounding } = engineWith(track("a", { gain: 0.5 }), track("b"));
-  const levels = () => sounding().map(({ level }) => level);
-  engine.play(0);
-  engine.setTrackVolume("a", 0.5);
-  expect(levels()).toEqual([0.25, 1]);
-  engine.setTrackSolo("a", true);
-  expect(levels()).toEqual([0.25, 0]);
-  engine.setTrackMute("a", true);
-  expect(levels()).toEqual([0, 0]);
-  engine.removeTrack("a");
+it("mixes tracks by volume, solo and mute, and is stopped by other tracks", () => {
+  const { engine, sounding } = engineWith();
+  function levelsWith(change: Partial<TimelineTrack>) {
+    engine.setTracks([{ ...track("a", { gain: 0.5 }), volume: 0.5, ...change }, track("b")]);
+    engine.play(0);
+    return sounding().map(({ level }) => level);
+  }
+  expect(levelsWith({})).toEqual([0.25, 1]);
+  expect(levelsWith({ soloed: true, muted: true })).toEqual([]);
+  expect(levelsWith({ soloed: true })).toEqual([0.25]);
+  engine.setTracks([track("b")]);
   expect([engine.isPlaying(), sounding()]).toEqual([false, []]);
 });
 

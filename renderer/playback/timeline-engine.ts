@@ -34,8 +34,6 @@ interface ActiveTimelineSource {
   source: AudioBufferSourceNode;
   gain: GainNode;
   panner: StereoPannerNode;
-  trackId: string;
-  clipGain: number;
   clipOffsetTime: number;
   clipStartTime: number;
 }
@@ -53,10 +51,6 @@ export function createTimelineAudioEngine(context = editorAudioContext()) {
  * context's clock, so it stays right however seldom the page gets to run.
  */
 export class TimelineAudioEngine {
-  /** Timeline views convert their ticks with these pulses per quarter note. */
-  readonly ppqn = 960;
-  /** Seconds of scheduling latency, as timeline views ask for it. */
-  readonly lookAhead = 0;
   readonly #master: GainNode;
   readonly #sources = new Set<ActiveTimelineSource>();
   #tracks: readonly TimelineTrack[] = [];
@@ -78,22 +72,10 @@ export class TimelineAudioEngine {
     }
   }
 
-  /** Like the three that follow, this stops playback. */
+  /** This stops playback. */
   setTracks(tracks: readonly TimelineTrack[]) {
     this.#silence();
     this.#tracks = tracks;
-  }
-
-  addTrack(track: TimelineTrack) {
-    this.setTracks([...this.#tracks, track]);
-  }
-
-  removeTrack(trackId: string) {
-    this.setTracks(this.#tracks.filter(({ id }) => id !== trackId));
-  }
-
-  updateTrack(trackId: string, track: TimelineTrack) {
-    this.setTracks(this.#tracks.map((old) => (old.id === trackId ? track : old)));
   }
 
   /** `until` is a time, not a length. */
@@ -111,10 +93,6 @@ export class TimelineAudioEngine {
   pause() {
     this.#stoppedAt = this.getCurrentTime();
     this.#silence();
-  }
-
-  stop() {
-    this.pause();
   }
 
   /** Moves only the stopped position; sound that runs goes on until the next `play`. */
@@ -139,22 +117,6 @@ export class TimelineAudioEngine {
 
   setMasterVolume(gain: number) {
     this.#master.gain.value = gain;
-  }
-
-  setTrackVolume(trackId: string, volume: number) {
-    this.#mix(trackId, { volume });
-  }
-
-  setTrackMute(trackId: string, muted: boolean) {
-    this.#mix(trackId, { muted });
-  }
-
-  setTrackSolo(trackId: string, soloed: boolean) {
-    this.#mix(trackId, { soloed });
-  }
-
-  setTrackPan(trackId: string, pan: number) {
-    this.#mix(trackId, { pan });
   }
 
   setLoop(enabled: boolean, from: number, to: number) {
@@ -193,17 +155,16 @@ export class TimelineAudioEngine {
       source: this.audioContext.createBufferSource(),
       gain: this.audioContext.createGain(),
       panner: this.audioContext.createStereoPanner(),
-      trackId: track.id,
-      clipGain: clip.gain,
       clipOffsetTime: clip.offsetSamples / clip.sampleRate,
       clipStartTime,
     };
     const { source, gain, panner } = active;
     source.buffer = clip.audioBuffer;
+    gain.gain.value = clip.gain * track.volume;
+    panner.pan.value = track.pan;
     source.connect(gain).connect(panner).connect(this.#master);
     source.onended = () => this.#drop(active);
     this.#sources.add(active);
-    this.#applyMix(active);
     this.#applyLoop(active);
 
     const when = contextTime + Math.max(0, clipStartTime - from);
@@ -215,17 +176,6 @@ export class TimelineAudioEngine {
       this.#drop(active);
       throw error;
     }
-  }
-
-  #mix(trackId: string, change: Partial<TimelineTrack>) {
-    this.#tracks = this.#tracks.map((old) => (old.id === trackId ? { ...old, ...change } : old));
-    for (const active of this.#sources) this.#applyMix(active);
-  }
-
-  #applyMix({ trackId, clipGain, gain, panner }: ActiveTimelineSource) {
-    const track = this.#tracks.find(({ id }) => id === trackId);
-    gain.gain.value = track && isTrackAudible(track, this.#tracks) ? clipGain * track.volume : 0;
-    panner.pan.value = track?.pan ?? 0;
   }
 
   #applyLoop({ source, clipOffsetTime, clipStartTime }: ActiveTimelineSource) {

@@ -58,9 +58,11 @@ export function playbackStartInView(view: TrimBounds, time: number, restart: boo
 
 /** Per channel, how far each pixel of the range swings: 0 is silence, 1 full scale. */
 export function normalizedPeakAmplitudes(peaks: PeakStore, { startFrame, endFrame }: FrameRange) {
-  const { data, length, bits } = peaks.sliceFrames(startFrame, endFrame).toPeakData();
+  const slice = peaks.sliceFrames(startFrame, endFrame);
+  const { channels, length, bits } = slice;
   const step = 1 / 2 ** (bits - 1);
-  return data.map((pairs) => {
+  return Array.from({ length: channels }, (_, channel) => {
+    const pairs = slice.copyChannelData(channel);
     const amplitudes = new Float32Array(length);
     for (let pixel = 0; pixel < length; pixel++) {
       const least = Math.abs(pairs[pixel * 2] ?? 0);

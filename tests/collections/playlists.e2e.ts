@@ -104,4 +104,6 @@ it("builds a playlist, reorders it while it plays, and puts a refused drag back"
   await page.getByRole("link", { name: "Projects" }).click();
   await button("Previous track").click();
   await expect.poll(ear.pitch).toBe(600);
+  await button("Next track").click();
+  await expect.poll(ear.pitch).toBe(1000);
 });

@@ -19,7 +19,6 @@ interface TransportProps extends Partial<PlaybackRange>, ExportMenuProps {
   resetLeftTrimDisabled?: boolean;
   resetRightTrimDisabled?: boolean;
   resetTrimDisabled?: boolean;
-  playbackPortalTarget?: HTMLElement | null;
 }
 
 /** The toolbar under the waveform, and the Space key. */
@@ -53,7 +52,6 @@ export function GeneratedAudioEditorTransport(props: TransportProps) {
     <>
       <EditorToolbar
         kind={projectKind}
-        playbackPortalTarget={props.playbackPortalTarget}
         exportButton={<ExportMenu {...props} ready={isReady} />}
         clock={<GeneratedAudioPlaybackClock startTime={startTime} endTime={endTime} />}
         tools={{
