@@ -118,14 +118,15 @@ async function runApplicationStartup({ automatedRun, interactive }: LaunchManner
   const pagesOrigin = rendererOrigin ?? running.localServer.origin;
   applicationState.applicationRendererUrl = pagesOrigin + (selfTest?.pagePath ?? "");
   registerIpcHandlers(running.localServer.origin);
-  if (!selfTest) void startSidecarInBackground();
-  else if (selfTest.needsSidecar) {
+  if (selfTest?.needsSidecar) {
     await startSidecar();
     startupLifecycle.checkpoint();
   }
   await startupLifecycle.unlessShutdownIsRequested(
     createWindow(applicationState.applicationRendererUrl),
   );
+  // Only now: starting a process holds this one for a moment, and the page would wait for that.
+  if (!selfTest) void startSidecarInBackground();
   void captureUsage("app_opened");
 
   await running.mcpRuntime.initialize();

@@ -8,6 +8,7 @@ interface EngineOptions extends PGliteOptions {
    * in this process, and the next query would spin forever.
    */
   onCrash?: (error: Error) => void;
+  pageCache?: string;
 }
 
 // The engine clears all of its page cache as it starts, and the default of 128 MB made that half of
@@ -30,12 +31,13 @@ export class Engine extends PGlite {
 
   constructor({
     onCrash,
+    pageCache = PAGE_CACHE,
     startParams = PGlite.defaultStartParams,
     ...options
   }: EngineOptions = {}) {
     super({
       ...options,
-      startParams: [...startParams, "-c", `shared_buffers=${PAGE_CACHE}`],
+      startParams: [...startParams, "-c", `shared_buffers=${pageCache}`],
       extensions: { vector },
       onStderr: (line) => {
         const reason = FATAL_LOG_LINE.exec(line)?.[1];

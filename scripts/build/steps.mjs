@@ -23,6 +23,9 @@ import { shipFfmpeg, shipPackages } from "./shipped-packages.mjs";
 /** These find their WebAssembly files beside their own code, so they are shipped, not bundled. */
 const DATABASE_PACKAGES = ["@electric-sql/pglite", "@electric-sql/pglite-pgvector"];
 
+/** Express's tables of charsets and file types. In the bundle, every start would parse them all. */
+const TABLE_PACKAGES = ["iconv-lite", "mime-db"];
+
 /** @type {import("esbuild").BuildOptions} */
 const FOR_NODE = {
   platform: "node",
@@ -103,6 +106,7 @@ export function writeDevelopmentExecutables() {
 async function buildHost() {
   const app = dirname(HOST_ENTRY);
   rmSync(join(app, "chunks"), { recursive: true, force: true });
+  const unbundled = [...DATABASE_PACKAGES, ...TABLE_PACKAGES];
   const shipped = await bundle({
     ...FOR_NODE,
     entryPoints: ["main/bootstrap.ts"],
@@ -110,10 +114,10 @@ async function buildHost() {
     // The MCP helper starts from the same entry, and must not pay for the host's code.
     splitting: true,
     chunkNames: "chunks/[name]-[hash]",
-    external: DATABASE_PACKAGES,
+    external: unbundled,
     plugins: [precomputeModules()],
   });
-  shipped.push(...shipPackages(DATABASE_PACKAGES, app));
+  shipped.push(...shipPackages(unbundled, app));
   writeFileSync(join(app, "package.json"), JSON.stringify({ type: "module", version: VERSION }));
   for (const executable of [EXECUTABLE, MCP_EXECUTABLE]) {
     const variables = { TOLMIRA_EXECUTABLE: executable, TOLMIRA_RESOURCES: RESOURCES };

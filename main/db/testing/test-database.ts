@@ -33,8 +33,8 @@ export async function openTestEngine(migrations = MIGRATIONS): Promise<Engine> {
 
 const dumps = new WeakMap<readonly Migration[], ArrayBuffer>();
 
-// Clearing the default 128 MB of buffers is half of the time that an engine takes to start.
-const SMALL_ENGINE = { startParams: [...Engine.defaultStartParams, "-c", "shared_buffers=4MB"] };
+// An engine clears all of its page cache as it starts, and here every test starts one.
+const SMALL_ENGINE = { pageCache: "4MB" };
 
 /** Creating a cluster takes seconds, so all test files and all runs share one dump of it. */
 async function migratedDump(migrations: readonly Migration[]): Promise<ArrayBuffer> {

@@ -1,4 +1,3 @@
-import { downloadFile, whoAmI } from "@huggingface/hub";
 import type { HuggingFaceIdentity } from "../../../shared/models";
 import type { PlannedArtifact } from "../lock-format";
 import { DownloadError, throwIfCancelled } from "./download-error";
@@ -44,6 +43,7 @@ export async function openHubFile(
         throw error;
       });
 
+  const { downloadFile } = await import("@huggingface/hub");
   const blob = await downloadFile({
     repo,
     revision,
@@ -78,6 +78,7 @@ export async function openHubFile(
 /** Fails when the Hub refuses the token or doesn't answer in time. */
 export async function askHubIdentity(accessToken: string): Promise<HuggingFaceIdentity> {
   const hubUrl = await modelHubUrl();
+  const { whoAmI } = await import("@huggingface/hub");
   const account = await whoAmI({ accessToken, hubUrl, fetch: boundedHubFetch() });
   const { name } = account;
   return account.type === "user" ? { name, fullname: account.fullname } : { name };

@@ -129,6 +129,8 @@ export class ChromiumWebContents extends EventEmitter implements WebContents {
     await Promise.all([
       page.send("Page.enable"),
       page.send("Runtime.enable"),
+      // Or every `new Error` is traced for us, for which the page parses its whole script again.
+      page.send("Runtime.setMaxCallStackSizeToCapture", { size: 0 }),
       page.send("Inspector.enable"),
       page.send("Runtime.addBinding", { name: BINDING_NAME }),
       page.send("Page.addScriptToEvaluateOnNewDocument", { source: pageScript(bridgeSource) }),
