@@ -2,15 +2,28 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { getPath, installation } from "./locations";
 
+export const FIRST_WINDOW = { width: 1200, height: 800 };
+
 /** Before any window has had a colour. The browser's own would be a harsher black and white. */
 const FIRST_GROUND = "light-dark(#fafafa, #161616)";
 
+/** The first window doesn't wait to be placed: the host may be busy with its database for seconds. */
+const UNFOLD = `onload = () => {
+  const width = Math.min(${FIRST_WINDOW.width}, screen.availWidth);
+  const height = Math.min(${FIRST_WINDOW.height}, screen.availHeight);
+  moveTo(
+    screen.availLeft + (screen.availWidth - width) / 2,
+    screen.availTop + (screen.availHeight - height) / 2,
+  );
+  resizeTo(width, height);
+}`;
+
 /** What a window shows until its page is there: the application's mark, on the last run's ground. */
-export function blankPageUrl({ showsMark }: { showsMark: boolean }) {
-  const mark = showsMark ? `url("${iconUrl()}") center / 72px no-repeat` : "";
+export function blankPageUrl({ isFirst }: { isFirst: boolean }) {
+  const mark = isFirst ? `url("${iconUrl()}") center / 72px no-repeat` : "";
   const page = `<title>${installation.name}</title><link rel=icon href="${iconUrl()}">
-    <style>html { color-scheme: light dark; height: 100%; background: ${mark} ${recall("Ground") ?? FIRST_GROUND} }</style>
-    <script>oncontextmenu = ondragover = ondrop = () => false</script>`;
+    <style>html { color-scheme: light dark; height: 100%; background: ${mark} ${recallGround() ?? FIRST_GROUND} }</style>
+    <script>oncontextmenu = ondragover = ondrop = () => false; ${isFirst ? UNFOLD : ""}</script>`;
   return `data:text/html,${encodeURIComponent(page)}`;
 }
 
@@ -23,24 +36,22 @@ export function readShellResource(name: string) {
   return readIfPossible(join(installation.resourcesPath, "shell", name)).toString("base64");
 }
 
-/** The browser starts before the host knows its colours or the screen, so the shell keeps notes. */
-export function rememberForNextStart(name: keyof typeof NOTES, value: string) {
-  if (value === recall(name)) return;
+/** The browser starts before the host knows its colours, so the shell keeps a note. */
+export function rememberGround(hexColor: string) {
+  if (hexColor === recallGround()) return;
   try {
-    writeFileSync(notePath(name), value);
+    writeFileSync(notePath(), hexColor);
   } catch {
-    // The next window then opens in another colour or place, for a moment.
+    // The next window then opens in another colour, for a moment.
   }
 }
 
-export function recall(name: keyof typeof NOTES) {
-  return NOTES[name].exec(String(readIfPossible(notePath(name))))?.[0];
+function recallGround() {
+  return /^#[0-9a-f]{6}$/i.exec(String(readIfPossible(notePath())))?.[0];
 }
 
-const NOTES = { Ground: /^#[0-9a-f]{6}$/i, Position: /^-?\d+,-?\d+$/ };
-
-function notePath(name: string) {
-  return join(getPath("sessionData"), "browser", `Window ${name}`);
+function notePath() {
+  return join(getPath("sessionData"), "browser", "Window Ground");
 }
 
 function readIfPossible(path: string) {

@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events";
 import type { BrowserWindow, BrowserWindowConstructorOptions } from "../shell";
-import { rememberForNextStart } from "./blank-page";
+import { rememberGround } from "./blank-page";
 import { browser, type Size } from "./browser";
 import { guardCloseButton } from "./close-guard";
 import { emitCancellable } from "./events";
@@ -33,7 +33,7 @@ export class ChromiumWindow extends EventEmitter implements BrowserWindow {
     const { width = 800, height = 600, title = "", backgroundColor, show = true } = options;
     this.#title = title;
     this.#leastSize = { width: options.minWidth ?? 0, height: options.minHeight ?? 0 };
-    this.#opening = browser.openSurface({ width, height });
+    this.#opening = browser.openSurface();
     this.webContents = new ChromiumWebContents(this.#opening, options.webPreferences?.preload);
     this.webContents.on("window-message", (message) => this.#receive(message));
     for (const name of ["unresponsive", "responsive"])
@@ -81,7 +81,7 @@ export class ChromiumWindow extends EventEmitter implements BrowserWindow {
   }
 
   setBackgroundColor(hexColor: string) {
-    if (this === windowList.all()[0]) rememberForNextStart("Ground", hexColor);
+    if (this === windowList.all()[0]) rememberGround(hexColor);
     const [r, g, b] = Buffer.from(hexColor.slice(1), "hex");
     this.withSurface(({ page }) =>
       page.tell("Emulation.setDefaultBackgroundColorOverride", { color: { r, g, b, a: 1 } }),

@@ -63,7 +63,7 @@ export class Surface {
     throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
   }
 
-  /** Keeps the window on the screen, and centres it where no place is given. Answers its corner. */
+  /** Keeps the window on the screen, and centres it where no place is given. */
   place(wanted: Partial<Rectangle>) {
     const width = Math.min(wanted.width ?? 800, workArea.width);
     const height = Math.min(wanted.height ?? 600, workArea.height);
@@ -75,7 +75,6 @@ export class Surface {
     this.root.tell("Browser.setWindowBounds", { windowId, bounds: { left, top, width, height } });
     // A frame that nobody sees should take no room from the page.
     if (switches.headless) this.root.tell("Browser.setContentsSize", { windowId, width, height });
-    return { left, top };
   }
 
   setState(windowState: WindowState) {

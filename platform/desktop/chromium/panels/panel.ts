@@ -40,7 +40,7 @@ export function html(strings: TemplateStringsArray, ...values: HtmlValue[]): Htm
 /** A small window of the shell's own. It shows a form and waits for one of its buttons. */
 export class Panel {
   static async open(options: PanelOptions) {
-    const surface = await browser.openSurface(options);
+    const surface = await browser.openSurface();
     surface.place(options);
     const parent = windowList.all().find(({ id }) => id === options.parent?.id);
     if (options.parent && !parent) surface.close();
