@@ -30,7 +30,8 @@ export function Notice({ tone = "error", action, className, children, ...props }
     >
       <div className="flex min-w-0 flex-1 basis-56 gap-2.5">
         <Icon className={cn("mt-0.5 size-4 shrink-0", mark)} />
-        <div className="wrap-anywhere min-w-0">{children}</div>
+        {/* A very long text scrolls, or it would push the form that it is about out of sight. */}
+        <div className="wrap-anywhere -m-1 max-h-42 min-w-0 overflow-y-auto p-1">{children}</div>
       </div>
       {action}
     </div>
