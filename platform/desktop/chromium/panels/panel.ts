@@ -101,6 +101,9 @@ function attach(panel: Surface, parent: ChromiumWindow) {
 function awaitAction() {
   const form = document.querySelector("form") as HTMLFormElement;
   form.querySelector<HTMLElement>("[autofocus]")?.focus();
+  // What is typed goes after the path, not before it.
+  const field = form.querySelector("input");
+  field?.setSelectionRange(field.value.length, field.value.length);
   return new Promise<PanelAction | undefined>((resolve) => {
     // After the click or key has been handled whole: the answer may close this window.
     const answer = (action?: PanelAction) => setTimeout(resolve, 50, action);
