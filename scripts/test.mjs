@@ -3,8 +3,8 @@ import { availableParallelism } from "node:os";
 import { ensureBrowser, ensurePackages } from "./build/prerequisites.mjs";
 import { runInForeground } from "./build/run-in-foreground.mjs";
 
-// Each end-to-end test runs a host, a browser and a sidecar.
-const applications = Math.max(1, Math.floor(availableParallelism() / 2));
+// Each end-to-end test runs a host, a browser and a sidecar, which often wait for one another.
+const applications = Math.max(1, Math.floor(availableParallelism() * 0.75));
 
 const STAGES = {
   "Types and lint": ["npm", "run", "--silent", "check"],
