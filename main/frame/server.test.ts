@@ -74,6 +74,19 @@ describe("a request", () => {
     ]);
   });
 
+  it("is read the same without a named character set, as the pages send it", async () => {
+    loggedErrors();
+    const { post } = await serve();
+    const plain = (body: string) => post(body, { ...AUTH, "Content-Type": "application/json" });
+    // Long enough to come in pieces, which then end inside a character.
+    const text = "♪".repeat(300_000);
+    expect(await plain(JSON.stringify({ text }))).toEqual([200, { body: { text } }]);
+    expect(await plain("\ufeff{}")).toEqual([200, { body: {} }]);
+    expect(await plain("")).toEqual([200, {}]);
+    expect((await plain("{"))[0]).toBe(400);
+    expect((await plain("{}".padEnd(2 ** 20 + 1)))[0]).toBe(500);
+  });
+
   it("may carry one mebibyte and no more", async () => {
     const log = loggedErrors();
     const { post } = await serve();

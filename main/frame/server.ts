@@ -17,7 +17,7 @@ import { ServerConnections } from "./server-connections";
 
 export interface LocalApiServerOptions {
   /** By mount path, in the order in which they are asked. */
-  routers: Record<`/api/${string}`, Router>;
+  routers: Record<`/api/${string}`, RequestHandler>;
   /** The development page server. Without one, this server serves the built pages itself. */
   rendererOrigin?: string;
   pagesFolder?: string;

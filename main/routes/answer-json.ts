@@ -7,7 +7,8 @@ export function answerJson<Params = Request["params"]>(
   status = 200,
 ) {
   return trackedAsyncHandler<Params>(async (request, response) => {
-    const answer = await work(request);
-    response.status(status).json(answer);
+    const json = JSON.stringify(await work(request));
+    // Express's `json` would parse the content type and write it anew for every answer.
+    response.status(status).setHeader("Content-Type", "application/json; charset=utf-8").end(json);
   });
 }

@@ -27,6 +27,11 @@ export function apiRouters(
   mcp: McpRuntime,
 ): LocalApiServerOptions["routers"] {
   return {
+    // First, because a played note is waiting behind every path that is tried before its own.
+    "/api/inference/live": routerOnDemand(async () => {
+      const { liveEngine } = await instrumentServices.load();
+      return (await import("./live")).createLiveRouter(liveEngine);
+    }),
     "/api/onboarding": onboardingRouter,
     "/api/settings/mcp": createMcpSettingsRouter(mcp),
     "/api/settings": settingsRouter,
@@ -48,10 +53,6 @@ export function apiRouters(
     "/api/instruments": routerOnDemand(async () => {
       const { liveEngine } = await instrumentServices.load();
       return (await import("./instruments")).createInstrumentsRouter(liveEngine);
-    }),
-    "/api/inference/live": routerOnDemand(async () => {
-      const { liveEngine } = await instrumentServices.load();
-      return (await import("./live")).createLiveRouter(liveEngine);
     }),
     "/api/inference": inferenceRouter,
     "/api/system": systemRouter,

@@ -40,6 +40,27 @@ export function createLiveRouter(engine: LiveEngine) {
     );
   }
 
+  // What a hand sends many times a second is tried first.
+  onSession("put", "/blend-weights", (sessionId, body) => {
+    const fields = ["instrumentId", "promptRevision", "blendRevision", "weights"];
+    const input = exactBody(body, fields, "Live blend request has invalid fields");
+    return live.setLiveInferenceMultiBlendWeights(
+      blendInstrumentOf(body) ?? "collider",
+      sessionId,
+      input,
+    );
+  });
+
+  onSession("put", "/notes", (sessionId, body) => live.setLiveInferenceNotes(sessionId, body));
+
+  onSession("patch", "", (sessionId, body) => {
+    const message = "Live update request must contain prompt, controls, mode, or mixMode only";
+    return live.updateLiveInference(
+      sessionId,
+      nonEmptyAllowedBody(body, ["prompt", "controls", "mode", "mixMode"], message),
+    );
+  });
+
   router.get("/", answerJson(engine.getLiveInferenceStatus));
   router.post(
     "/",
@@ -52,14 +73,6 @@ export function createLiveRouter(engine: LiveEngine) {
       return engine.recoverFailedLiveInference().then(forgetChosenFiles);
     }),
   );
-
-  onSession("patch", "", (sessionId, body) => {
-    const message = "Live update request must contain prompt, controls, mode, or mixMode only";
-    return live.updateLiveInference(
-      sessionId,
-      nonEmptyAllowedBody(body, ["prompt", "controls", "mode", "mixMode"], message),
-    );
-  });
 
   onSession("delete", "", (sessionId, body) => {
     emptyBody(body, "Live stop request must not contain fields");
@@ -91,18 +104,6 @@ export function createLiveRouter(engine: LiveEngine) {
     const id = blendInstrumentOf(body) ?? "collider";
     return live.setLiveInferenceMultiPrompts(id, sessionId, { ...input, promptRevision: revision });
   });
-
-  onSession("put", "/blend-weights", (sessionId, body) => {
-    const fields = ["instrumentId", "promptRevision", "blendRevision", "weights"];
-    const input = exactBody(body, fields, "Live blend request has invalid fields");
-    return live.setLiveInferenceMultiBlendWeights(
-      blendInstrumentOf(body) ?? "collider",
-      sessionId,
-      input,
-    );
-  });
-
-  onSession("put", "/notes", (sessionId, body) => live.setLiveInferenceNotes(sessionId, body));
 
   onSession("put", "/midi-source", (sessionId, body) => {
     const { sourceId } = exactBody(

@@ -39,7 +39,8 @@ export class Roster {
 
   report() {
     return {
-      ...this.#revisions,
+      promptRevision: this.#revisions.promptRevision,
+      blendRevision: this.#revisions.blendRevision,
       prompts: this.#entries.map(({ id, kind, label }, slot) => ({
         id,
         kind,

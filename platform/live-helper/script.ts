@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, renameSync, statSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import type { HelperOperation } from "../../shared/instruments/helper-contract";
@@ -16,7 +16,7 @@ export interface LiveHelperScript {
   stubborn?: boolean;
 }
 
-export interface RequestRule {
+interface RequestRule {
   op?: HelperOperation;
   /** Refuses with this code. */
   fail?: string;
@@ -27,6 +27,9 @@ export interface RequestRule {
   /** Struck from the file when it is used. */
   once?: boolean;
 }
+
+const OWN_PATH = scriptPath(homedir());
+let lastRead: { version?: string; script: LiveHelperScript } = { script: {} };
 
 export function readScript(home = homedir()): LiveHelperScript {
   try {
@@ -44,10 +47,19 @@ export function writeScript(script: LiveHelperScript, home = homedir()) {
 }
 
 export function takeRule(op: unknown): RequestRule {
-  const { rules = [], ...rest } = readScript();
+  const script = currentScript();
+  const { rules = [] } = script;
   const rule = rules.find((candidate) => (candidate.op ?? op) === op) ?? {};
-  if (rule.once) writeScript({ ...rest, rules: rules.filter((other) => other !== rule) });
+  if (rule.once) writeScript({ ...script, rules: rules.filter((other) => other !== rule) });
   return rule;
+}
+
+/** Every note waits for this, so the file is opened only when it has changed. */
+function currentScript() {
+  const stats = statSync(OWN_PATH, { throwIfNoEntry: false });
+  const version = stats && `${stats.ino} ${stats.size} ${stats.ctimeMs}`;
+  if (version !== lastRead.version) lastRead = { version, script: readScript() };
+  return lastRead.script;
 }
 
 function scriptPath(home: string) {

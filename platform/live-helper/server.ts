@@ -13,7 +13,8 @@ import { check, type Request } from "./requests";
 import { takeRule } from "./script";
 import { Session } from "./session";
 
-const MAX_REQUEST_LENGTH = 65_536;
+const MAX_REQUEST_BYTES = 65_536;
+const LINE_FEED = 0x0a;
 
 /** Answers one JSON line on each connection. */
 export function createHelperServer(bootstrap: LiveHelperBootstrap, shutDown: () => void) {
@@ -62,8 +63,9 @@ export function createHelperServer(bootstrap: LiveHelperBootstrap, shutDown: () 
 
   async function answer(line: string, socket: Socket) {
     let requestId: unknown = null;
-    const send = (envelope: object) =>
-      socket.end(`${JSON.stringify({ requestId, ...envelope })}\n`);
+    // Closed in one step: a half-close would wake both processes once more.
+    const sendLine = (text: string) =>
+      socket.write(`${text}\n`, () => setImmediate(() => socket.destroy()));
     try {
       const request = check.requireRecord("request", JSON.parse(line));
       requestId = request.requestId;
@@ -72,22 +74,25 @@ export function createHelperServer(bootstrap: LiveHelperBootstrap, shutDown: () 
       const rule = takeRule(request.op);
       if (rule.die) process.exit(1);
       if (rule.fail) throw new Refusal(rule.fail);
-      if (rule.answer !== undefined) socket.end(`${rule.answer}\n`);
-      else if (!rule.stall) send({ ok: true, result: await perform(request, socket) });
+      if (rule.answer !== undefined) sendLine(rule.answer);
+      else if (!rule.stall) {
+        sendLine(JSON.stringify({ requestId, ok: true, result: await perform(request, socket) }));
+      }
     } catch (error) {
       const code = error instanceof Refusal ? error.code : "invalid_request";
-      send({ ok: false, error: { code, message: errorMessage(error).slice(0, 2000) || code } });
+      const message = errorMessage(error).slice(0, 2000) || code;
+      sendLine(JSON.stringify({ requestId, ok: false, error: { code, message } }));
     }
   }
 
   return createServer((socket) => {
-    let received = "";
-    socket.setEncoding("utf8").on("error", () => {});
-    socket.on("data", function hear(chunk: string) {
-      received += chunk;
-      const end = received.indexOf("\n");
-      if (end >= 0) void answer(received.slice(0, end), socket.off("data", hear));
-      else if (received.length > MAX_REQUEST_LENGTH) socket.destroy();
+    let received = Buffer.alloc(0);
+    socket.on("error", () => {});
+    socket.on("data", function hear(chunk: Buffer) {
+      received = Buffer.concat([received, chunk]);
+      const end = received.indexOf(LINE_FEED);
+      if (end >= 0) void answer(received.toString("utf8", 0, end), socket.off("data", hear));
+      else if (received.length > MAX_REQUEST_BYTES) socket.destroy();
     });
   });
 }

@@ -12,6 +12,8 @@ import { admissionClosedError, HelperRequestError } from "./live-errors";
 const REQUEST_TIMEOUT_MS = 5000;
 const LONG_REQUEST_TIMEOUT_MS = 120_000;
 const MAX_RESPONSE_BYTES = 65_536;
+/** Every connection reads into this one, and copies out at once. That spares it a stream's work. */
+const CHUNK = Buffer.alloc(MAX_RESPONSE_BYTES);
 
 /** These load a model, decode audio or move its state. */
 const LONG_OPERATIONS: HelperOperation[] = [
@@ -38,35 +40,51 @@ export function requestHelper(
   payload: object = {},
   timeoutMs = magentaLiveHelperRequestTimeoutMs(op),
 ): Promise<unknown> {
-  const requestId = randomUUID();
   return new Promise((resolve, reject) => {
-    const socket = connect(socketPath).setEncoding("utf8").setTimeout(timeoutMs);
-    let received = "";
+    // First of all: the helper wakes up and accepts while the rest is made ready.
+    const socket = connect({ path: socketPath, onread: { buffer: CHUNK, callback: hear } });
+    const requestId = randomUUID();
+    const silence = setTimeout(() => fail(helperFault(`${op} request timed out`)), timeoutMs);
+    const abort = () => fail(admissionClosedError());
+    const hearEnd = () => fail(helperFault("response was incomplete"));
+    let received = Buffer.alloc(0);
+
+    function stopWaiting() {
+      pendingRequestAborts.delete(abort);
+      clearTimeout(silence);
+    }
 
     function fail(error: unknown) {
-      pendingRequestAborts.delete(abort);
+      stopWaiting();
       socket.destroy();
       reject(error);
     }
-    const abort = () => fail(admissionClosedError());
-    pendingRequestAborts.add(abort);
 
-    socket.write(`${JSON.stringify({ ...payload, requestId, authToken, op })}\n`);
-    socket.on("data", (chunk: string) => {
-      received += chunk;
+    function hear(length: number) {
+      received = Buffer.concat([received, CHUNK.subarray(0, length)]);
       try {
         const line = responseLine(received);
-        if (line === undefined) return;
-        resolve(parseResponse(line, requestId));
-        pendingRequestAborts.delete(abort);
-        socket.removeAllListeners("end").end();
+        if (line === undefined) silence.refresh();
+        else succeed(parseResponse(line, requestId));
       } catch (error) {
         fail(error);
       }
-    });
-    socket.on("end", () => fail(helperFault("response was incomplete")));
-    socket.on("timeout", () => fail(helperFault(`${op} request timed out`)));
-    socket.on("error", fail);
+      return true;
+    }
+
+    function succeed(result: unknown) {
+      stopWaiting();
+      resolve(result);
+      socket.off("end", hearEnd);
+      // Our side is ended after the caller has passed the result on.
+      setImmediate(() => socket.destroyed || socket.end());
+    }
+
+    pendingRequestAborts.add(abort);
+    socket.on("end", hearEnd).on("error", fail);
+    // Fields added behind a spread would give every request a hidden class of its own.
+    const request = Object.assign({}, payload, { requestId, authToken, op });
+    socket.write(`${JSON.stringify(request)}\n`);
   });
 }
 
@@ -138,13 +156,13 @@ function magentaLiveHelperRequestTimeoutMs(op: HelperOperation) {
 }
 
 /** Undefined until the line is whole. */
-function responseLine(received: string) {
-  if (Buffer.byteLength(received) > MAX_RESPONSE_BYTES)
-    throw helperFault("response exceeded size limit");
-  const end = received.indexOf("\n");
+function responseLine(bytes: Buffer) {
+  if (bytes.length > MAX_RESPONSE_BYTES) throw helperFault("response exceeded size limit");
+  const text = bytes.toString();
+  const end = text.indexOf("\n");
   if (end < 0) return undefined;
-  if (received.slice(end).trim() !== "") throw helperFault("returned multiple responses");
-  return received.slice(0, end);
+  if (text.slice(end).trim() !== "") throw helperFault("returned multiple responses");
+  return text.slice(0, end);
 }
 
 function parseResponse(line: string, requestId: string) {

@@ -136,10 +136,8 @@ export function parseHelperSession(value: unknown, mode: ResultMode): HelperSess
       : OPERATION_FIELDS[mode];
   if (mode === "status") assertKeys(fields);
 
-  const parsed: HelperSession = { sessionId };
-  for (const [key, parse] of Object.entries(fields)) {
-    Object.assign(parsed, { [key]: parse(value[key], parsed) });
-  }
+  const parsed: HelperSession & Record<string, unknown> = { sessionId };
+  for (const [key, parse] of Object.entries(fields)) parsed[key] = parse(value[key], parsed);
   return parsed;
 }
 
@@ -194,15 +192,15 @@ function parseHelperColliderPrompts(value: unknown, instrumentId: BlendInstrumen
   }
   const prompts = value.map((item): HelperPrompt => {
     const entry = exactRecord(item, withLabelKey(item, ["id", "kind", "slot", "status"]), noun);
-    const { id, slot } = entry;
-    if (!isRfcUuid(id) || !isIntegerBetween(slot, 0, MAX_LIVE_PROMPTS - 1)) return refuse(noun);
-    return {
-      id: id.toLowerCase(),
-      kind: member(noun, LIVE_PROMPT_KINDS)(entry.kind),
-      status: member(noun, LIVE_PROMPT_STATUSES)(entry.status),
-      slot,
-      ...labelOf(entry, `${noun} label`),
-    };
+    const { id, kind, status, slot, label } = entry;
+    const isSound =
+      isRfcUuid(id) &&
+      isIntegerBetween(slot, 0, MAX_LIVE_PROMPTS - 1) &&
+      isOneOf(kind, LIVE_PROMPT_KINDS) &&
+      isOneOf(status, LIVE_PROMPT_STATUSES);
+    if (!isSound) return refuse(noun);
+    const prompt = { id: id.toLowerCase(), kind, status, slot };
+    return label === undefined ? prompt : { ...prompt, ...labelOf(entry, `${noun} label`) };
   });
   if (!areDistinct(prompts, "id") || !areDistinct(prompts, "slot")) refuse(`${noun} roster`);
 

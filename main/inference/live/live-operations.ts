@@ -149,22 +149,22 @@ export class LiveOperations {
     input: RequestFields,
   ) {
     assertNamedInstrument(id, input);
-    const revisions = parseRevisions(input);
+    const { promptRevision, blendRevision } = parseRevisions(input);
     return this.#applyToBlend(id, sessionId, ["blend request", "blend"], (session) => {
-      if (revisions.promptRevision !== session.promptRevision) {
+      if (promptRevision !== session.promptRevision) {
         throw conflict(
           session,
           "prompt_revision_mismatch",
           "weights do not match the active prompt revision",
         );
       }
-      assertNewerBlend(session, revisions.blendRevision);
+      assertNewerBlend(session, blendRevision);
       const inSlotOrder = session.prompts.toSorted((a, b) => a.slot - b.slot);
       const weights = parseColliderWeights(input.weights, inSlotOrder);
       return {
         op: "set_blend_weights",
-        payload: { ...revisions, weights: helperWeights(weights) },
-        change: { ...revisions, weights },
+        payload: { promptRevision, blendRevision, weights: helperWeights(weights) },
+        change: { promptRevision, blendRevision, weights },
       };
     });
   }
@@ -250,10 +250,10 @@ export class LiveOperations {
   ) {
     const title = INSTRUMENT_WINDOW_TITLES[id];
     return this.#apply(sessionId, (session) => ({
-      ...plan(requireInstrument(session, id)),
       responseMode: `${id}-operation`,
       survivesSilence: true,
       logScopes: [`${title} ${request} failed`, `${title} ${teardown} teardown failed`],
+      ...plan(requireInstrument(session, id)),
     }));
   }
 

@@ -3,6 +3,7 @@ import type { HelperControls, HelperWeight } from "../../../shared/instruments/h
 import type { LiveControls, VorelLiveControls } from "../../../shared/instruments/live-controls";
 import type { RosterChange } from "../../../shared/instruments/live-requests";
 import type {
+  LivePromptState,
   LivePromptStatus,
   LiveRoster,
   LiveSession,
@@ -52,7 +53,8 @@ export function publicSessionWithHelperStatus(
   if (instrumentId !== session.instrumentId) throw helperFault("instrument identity mismatch");
 
   // `status` stays: a helper that answers although its stop has failed doesn't run again for that.
-  const merged = { ...session, ...reported, updatedAt: new Date().toISOString() } as LiveSession;
+  const merged = Object.assign({ ...session }, reported) as LiveSession;
+  merged.updatedAt = new Date().toISOString();
   if (merged.instrumentId === "jam") return { ...merged, ...(prompt && jamPromptState(prompt)) };
 
   if (merged.instrumentId === "vorel" && midiGateEnabled !== undefined) {
@@ -60,9 +62,11 @@ export function publicSessionWithHelperStatus(
   }
   const known = merged.prompts;
   merged.prompts =
-    prompts?.map((entry) => {
-      const label = entry.label ?? known.find(({ id }) => id === entry.id)?.label;
-      return { ...entry, revision: merged.promptRevision, ...(label !== undefined && { label }) };
+    prompts?.map(({ id, kind, status, slot, label }) => {
+      const state: LivePromptState = { id, kind, status, slot, revision: merged.promptRevision };
+      label ??= known.find((prompt) => prompt.id === id)?.label;
+      if (label !== undefined) state.label = label;
+      return state;
     }) ?? known;
   return merged;
 }
