@@ -2,7 +2,7 @@ import express, { type Request, type RequestHandler } from "express";
 import { sendError } from "./http-errors";
 
 const MAX_BODY_BYTES = 1024 * 1024;
-const UTF8 = new TextDecoder();
+const BYTE_ORDER_MARK = /^\ufeff/;
 
 // Read as text, because Express's own JSON reader makes `{}` of an empty body, and some routes
 // must tell the two apart.
@@ -36,7 +36,7 @@ const readPlainText: RequestHandler = (request, _response, next) => {
   const chunks: Buffer[] = [];
   request.on("data", (chunk: Buffer) => chunks.push(chunk));
   request.on("end", () => {
-    request.body = UTF8.decode(Buffer.concat(chunks));
+    request.body = Buffer.concat(chunks).toString().replace(BYTE_ORDER_MARK, "");
     next();
   });
 };

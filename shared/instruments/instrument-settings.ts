@@ -13,7 +13,7 @@ export type MidiInputMode = (typeof MIDI_INPUT_MODES)[number];
 
 /** Collider has no keyboard. */
 export const COLLIDER_MIDI_INPUT_MODES = ["midi", "off"] as const;
-export type ColliderMidiInputMode = (typeof COLLIDER_MIDI_INPUT_MODES)[number];
+type ColliderMidiInputMode = (typeof COLLIDER_MIDI_INPUT_MODES)[number];
 
 interface SettingsBase<InputMode> {
   selectedModelId: LiveModelId;

@@ -83,7 +83,7 @@ export interface LiveMetrics {
 }
 
 /** Peaks, 0 to 1. */
-export interface AudioLevels {
+interface AudioLevels {
   left: number;
   right: number;
 }
