@@ -11,9 +11,17 @@ interface EngineOptions extends PGliteOptions {
   pageCache?: string;
 }
 
-// The engine clears all of its page cache as it starts, and the default of 128 MB made that half of
-// the time it takes to open. The system's own file cache stands behind this one.
-const PAGE_CACHE = "16MB";
+// The engine clears all of its shared memory as it starts, and the default of 128 MB for pages made
+// that half of the time it takes to open. The system's own file cache stands behind this one.
+const PAGE_CACHE = "8MB";
+
+/** By default there is room for the locks of 128 processes. Ours is alone, and may hold 3,500. */
+const FEW_PROCESSES = [
+  "max_connections=4",
+  "max_wal_senders=0",
+  "autovacuum_worker_slots=1",
+  "max_locks_per_transaction=512",
+];
 
 // Anchored, because the log also quotes the user's text: later in a line, or in an indented one.
 const FATAL_LOG_LINE = /^[\d-]+ [\d:.]+ \S+ \[\d+\] (?:FATAL|PANIC): +(.+)/;
@@ -35,9 +43,10 @@ export class Engine extends PGlite {
     startParams = PGlite.defaultStartParams,
     ...options
   }: EngineOptions = {}) {
+    const settings = [`shared_buffers=${pageCache}`, ...FEW_PROCESSES];
     super({
       ...options,
-      startParams: [...startParams, "-c", `shared_buffers=${pageCache}`],
+      startParams: [...startParams, ...settings.flatMap((setting) => ["-c", setting])],
       extensions: { vector },
       onStderr: (line) => {
         const reason = FATAL_LOG_LINE.exec(line)?.[1];

@@ -2,6 +2,7 @@ import { renameSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import { errorMessage } from "../../../shared/errors";
 import { closeAfterFailure, Engine } from "../engine";
+import type { EngineCode } from "../engine-code";
 import {
   assertOwnedRealDirectory,
   hasDatabaseCluster,
@@ -44,15 +45,15 @@ export async function openDurableDatabase(
 export function createDurableEngine(
   folder: string,
   fileSystem: DurableFileSystem,
-  pgliteWasmModule?: WebAssembly.Module,
+  code?: EngineCode,
 ): Engine {
   // With "-F", one of its defaults, the engine would never ask for a sync.
   const startParams = Engine.defaultStartParams.filter((parameter) => parameter !== "-F");
   return new Engine({
+    ...code,
     dataDir: folder,
     fs: fileSystem,
     startParams,
-    pgliteWasmModule,
     onCrash: fileSystem.onDurabilityFailure,
   });
 }
