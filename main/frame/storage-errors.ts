@@ -25,9 +25,8 @@ export function isUnreachableStorageError(error: unknown) {
 /** Also understands the text of a failure, which is all that a helper program reports. */
 export function isDiskFull(error: unknown): boolean {
   if (typeof error === "string") return /\bENOSPC\b|no space left on device/i.test(error);
-  return (
-    hasErrorCode(error, "ENOSPC", "EDQUOT") || (error instanceof Error && isDiskFull(error.cause))
-  );
+  if (hasErrorCode(error, "ENOSPC", "EDQUOT")) return true;
+  return error instanceof Error && [error.message, error.cause].some(isDiskFull);
 }
 
 /** The result of a synchronous look at the disk, or null when nothing is there. */

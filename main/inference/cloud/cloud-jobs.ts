@@ -1,4 +1,8 @@
+import { reportDiagnosticError } from "../../frame/diagnostics";
+import { isDiskFull } from "../../frame/storage-errors";
+import { LibraryStorageUnavailableError } from "../../library/storage-root";
 import { assertMcpGenerationAllowed } from "../../services/mcp-preferences";
+import { createNotification } from "../../services/notifications";
 import type { ActiveJob, Engine } from "../engine";
 import type { NextStep } from "../execution/executors";
 import { storable } from "../execution/storable-text";
@@ -15,6 +19,23 @@ import { IN_FLIGHT } from "../jobs/job-store";
 /** The user may have withdrawn the permission while the job waited. */
 export async function assertMayBeBilled({ submissionSource, modelId }: InferenceJob) {
   if (submissionSource === "mcp") await assertMcpGenerationAllowed(modelId, false);
+}
+
+/**
+ * A job whose paid audio the library can't take goes on trying, and looks as if all were well. Give
+ * the answer each of its failures: it tells the user, once, of one that only they can end.
+ */
+export function libraryTroubleAnnouncer() {
+  let announced: string | undefined;
+  return async (error: unknown) => {
+    const trouble = describeLibraryTrouble(error);
+    if (!trouble || trouble === announced) return;
+    announced = trouble;
+    const message = `${trouble} Keep Tolmira open until the audio from the cloud is saved.`;
+    await createNotification({ level: "warning", title: "Generation paused", message }).catch(
+      (failure: unknown) => reportDiagnosticError("Announcing a waiting cloud result", failure),
+    );
+  };
 }
 
 /** Ends the job as `settle` says, unless quitting has taken it over: its files then all stay. */
@@ -38,4 +59,9 @@ export async function endAfterFailure(
 export function failureWithCode(errorCode: string, errorMessage: string): JobFailure {
   const isUnknown = errorCode.endsWith("_submission_ambiguous");
   return { status: isUnknown ? "interrupted" : "failed", errorCode, errorMessage };
+}
+
+function describeLibraryTrouble(error: unknown) {
+  if (isDiskFull(error)) return "Free up space on the library volume.";
+  return error instanceof LibraryStorageUnavailableError ? "Reconnect the library’s drive." : null;
 }

@@ -14,10 +14,17 @@ import { deleteApiKey, setApiKey } from "../../storage/api-keys";
 import { setSettings } from "../../storage/settings";
 import { lyriaReceivedPaths } from "../artifacts/generated-artifacts";
 import { listInferenceJobs } from "../jobs/job-store";
+import { toPublicInferenceJob } from "../jobs/public-job";
 import { retryInferenceJobAsNew } from "../retry";
 import { useCloudEngine } from "../testing/cloud-engine";
 import { failRenamesTo } from "../testing/failing-disk";
-import { ended, eventually, generatedFiles, refuseJobWrites } from "../testing/test-engine";
+import {
+  ended,
+  eventually,
+  generatedFiles,
+  notices,
+  refuseJobWrites,
+} from "../testing/test-engine";
 
 const engine = useCloudEngine();
 
@@ -89,9 +96,12 @@ it.each([
 it("holds the audio until the disk takes it, and doesn't lose it over its notes", async () => {
   installAudioHelper("audio-export");
   await refuseJobWrites("NEW.generated_text IS NOT NULL", "22021");
-  const disk = failRenamesTo(".received");
+  const disk = failRenamesTo(".received", "ENOSPC");
   const job = await ask();
   await eventually(() => expect(disk.failures).toBeGreaterThan(2));
+  expect(await notices()).toEqual([
+    { title: "Generation paused", message: expect.stringContaining("Free up space") },
+  ]);
   disk.mend();
   expect(await outcomeOf(job)).toEqual(COMPLETED);
 });
@@ -114,7 +124,8 @@ describe("received audio that couldn't be decoded", () => {
   }
 
   it("is completed by the next start", async () => {
-    const job = await receivedWith("exit 1");
+    const job = await receivedWith("echo 'No space left on device' >&2; exit 1");
+    expect(toPublicInferenceJob(await ended(job)).error?.message).toContain("free disk space");
     installAudioHelper("audio-export");
     await engine.restart();
     expect(await outcomeOf(job)).toEqual(COMPLETED);

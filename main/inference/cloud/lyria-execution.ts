@@ -10,7 +10,12 @@ import { untilItSucceeds } from "../execution/terminal-writes";
 import { GeminiApiError } from "../inference-errors";
 import type { InferenceJob } from "../jobs/inference-job";
 import { updateInferenceJob } from "../jobs/job-store";
-import { assertMayBeBilled, endAfterFailure, failureWithCode } from "./cloud-jobs";
+import {
+  assertMayBeBilled,
+  endAfterFailure,
+  failureWithCode,
+  libraryTroubleAnnouncer,
+} from "./cloud-jobs";
 import { generateLyria } from "./gemini-cloud";
 import { completeLyriaResult, LYRIA_FAILED, storeReceivedLyria } from "./lyria-result";
 
@@ -30,9 +35,13 @@ export async function executeLyriaJob(
     if (!(await updateInferenceJob(job.id, patch)) || !engine.acceptingJobs) return "continue";
 
     const { audio, text } = await generateLyria(apiKey, job.modelId, job.request.prompt, signal);
+    const announce = libraryTroubleAnnouncer();
     // A full disk or a drive that is away only delays this: these bytes are the only copy.
     await untilItSucceeds(engine, "Storing received Lyria audio", () =>
-      storeReceivedLyria(job, audio),
+      storeReceivedLyria(job, audio).catch(async (error: unknown) => {
+        await announce(error);
+        throw error;
+      }),
     );
     isReceived = true;
     await updateInferenceJob(job.id, { generatedText: storable(text) }).catch((error: unknown) =>

@@ -298,7 +298,7 @@ async function writeAudioResponse(
     discardResponseBody(answer);
     signal.throwIfAborted();
     console.warn(`[cloud] a download from stability failed: ${errorCode(error) ?? "unusable"}`);
-    if (!(error instanceof AnswerTooLargeError)) throw incomplete;
+    if (!(error instanceof AnswerTooLargeError)) throw Object.assign(incomplete, { cause: error });
     const message = "The Stability audio result exceeded Tolmira's size limit.";
     throw new StabilityApiError("stability_unavailable", message, 502);
   }

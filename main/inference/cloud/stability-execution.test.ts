@@ -17,13 +17,14 @@ import { requireInferenceJob, updateInferenceJob } from "../jobs/job-store";
 import { toPublicInferenceJob } from "../jobs/public-job";
 import { retryInferenceJobAsNew } from "../retry";
 import { useCloudEngine } from "../testing/cloud-engine";
-import { failRenamesTo } from "../testing/failing-disk";
+import { failOpening, failRenamesTo } from "../testing/failing-disk";
 import { ON_STABILITY, storedJob } from "../testing/stored-jobs";
 import {
   ended,
   eventually,
   generate,
   generatedFiles,
+  notices,
   refuseJobWrites,
 } from "../testing/test-engine";
 
@@ -60,8 +61,15 @@ it("waits for the result through every trouble that passes, and writes nothing m
   await eventually(() => expect(polls()).toBeGreaterThan(before + 4));
   expect(await requireInferenceJob(job.id)).toEqual(job);
 
-  engine.cloud.next("result", { cut: "inside" });
+  const disk = failOpening(".partial", "ENOSPC");
   engine.cloud.release();
+  await eventually(() => expect(disk.failures).toBeGreaterThan(2));
+  expect(await notices()).toEqual([
+    { title: "Generation paused", message: expect.stringContaining("Free up space") },
+  ]);
+
+  disk.mend();
+  engine.cloud.next("result", { cut: "inside" });
   expect(await outcomeOf(job)).toEqual(["completed", null, ...PUBLISHED]);
   expect(engine.cloud.ledger).toHaveLength(1);
 });

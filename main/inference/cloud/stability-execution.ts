@@ -1,6 +1,7 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { errorMessage } from "../../../shared/errors";
 import { reportDiagnosticError } from "../../frame/diagnostics";
+import { isDiskFull } from "../../frame/storage-errors";
 import { isLibraryAvailable } from "../../library/library-availability";
 import { McpAccessError } from "../../services/mcp-preferences";
 import {
@@ -22,7 +23,12 @@ import { DurableFinalizationError, untilItSucceeds } from "../execution/terminal
 import { CloudCredentialError, StabilityApiError } from "../inference-errors";
 import type { InferenceJob, InferenceJobOf } from "../jobs/inference-job";
 import { IN_FLIGHT, updateInferenceJob } from "../jobs/job-store";
-import { assertMayBeBilled, endAfterFailure, failureWithCode } from "./cloud-jobs";
+import {
+  assertMayBeBilled,
+  endAfterFailure,
+  failureWithCode,
+  libraryTroubleAnnouncer,
+} from "./cloud-jobs";
 import {
   ambiguous,
   type DownloadedAudio,
@@ -137,19 +143,24 @@ async function persistCloudSubmission(engine: Engine, jobId: string, request: Ac
   }
 }
 
-/** Sits out a lost connection, a busy provider and a drive that is away. Writes nothing meanwhile. */
+/** Sits out a lost connection, a busy provider, and a drive that is full or away. */
 async function pollUntilDownloaded(run: Run, { requestId, submittedAt }: AcceptedRequest) {
   const { job, apiKey } = run;
   const { stabilityPollIntervalMs, stabilityResultLifetimeMs } = run.engine.timing;
   const { signal } = run.active.abort;
+  const announce = libraryTroubleAnnouncer();
   while (Date.now() < Date.parse(submittedAt) + stabilityResultLifetimeMs) {
     try {
       const partialPath = await clearedPartialPath(job);
       const answer = await pollStabilityResult(apiKey, requestId, partialPath, signal);
       if (answer.status === "completed") return answer;
     } catch (error) {
-      const willPass = error instanceof StabilityApiError ? error.retryable : !isLibraryAvailable();
+      const willPass =
+        error instanceof StabilityApiError
+          ? error.retryable
+          : isDiskFull(error) || !isLibraryAvailable();
       if (!willPass) throw error;
+      await announce(error);
     }
     await delay(stabilityPollIntervalMs, undefined, { signal });
   }

@@ -3,12 +3,21 @@ import { syncBuiltinESMExports } from "node:module";
 import { onTestFinished, vi } from "vitest";
 
 /** Makes every rename to a path with this ending fail, until `mend` is called. */
-export function failRenamesTo(ending: string) {
-  const { rename } = fs;
-  const spy = vi.spyOn(fs, "rename").mockImplementation(async (from, to) => {
-    if (!String(to).endsWith(ending)) return rename(from, to);
+export function failRenamesTo(ending: string, code = "EIO") {
+  return failCalls("rename", code, (_from, to) => String(to).endsWith(ending));
+}
+
+/** The same for opening a file. */
+export function failOpening(ending: string, code = "EIO") {
+  return failCalls("open", code, (path) => String(path).endsWith(ending));
+}
+
+function failCalls(name: "open" | "rename", code: string, fails: (...args: unknown[]) => boolean) {
+  const real = fs[name];
+  const spy = vi.spyOn(fs, name).mockImplementation(async (...args: unknown[]) => {
+    if (!fails(...args)) return Reflect.apply(real, fs, args);
     disk.failures++;
-    throw Object.assign(new Error("Input/output error"), { code: "EIO" });
+    throw Object.assign(new Error("Input/output error"), { code });
   });
   const disk = {
     failures: 0,

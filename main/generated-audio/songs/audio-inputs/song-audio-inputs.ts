@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { lstatSync } from "node:fs";
-import { mkdir, open, rename, unlink } from "node:fs/promises";
+import { lstatSync, mkdirSync } from "node:fs";
+import { open, rename, unlink } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { desc, eq } from "drizzle-orm";
 import { isRfcUuid } from "../../../../shared/guards";
@@ -13,7 +13,7 @@ import { codePointLength, collapseWhitespace } from "../../../../shared/text";
 import { type Database, getDb } from "../../../db/database";
 import { songAudioInputs } from "../../../db/schema";
 import { reportDiagnosticError } from "../../../frame/diagnostics";
-import { hasErrorCode } from "../../../frame/storage-errors";
+import { hasErrorCode, isDiskFull } from "../../../frame/storage-errors";
 import {
   MalformedWaveError,
   readPcm16WaveLayoutFromFileDescriptor,
@@ -23,7 +23,12 @@ import { withLibraryWrite } from "../../../library/relocation-guard";
 import { syncFolder } from "../../../storage/durable-files";
 import { unlessRefused } from "../../prepared-reply";
 import { CONTROL_OR_FORMAT_CHARACTER } from "../../recipe-fields";
-import { audioInputNotFound, invalidAudioInput, wrongAudioInputSize } from "./input-errors";
+import {
+  audioInputNotFound,
+  invalidAudioInput,
+  noRoomForAudioInput,
+  wrongAudioInputSize,
+} from "./input-errors";
 import { songAudioInputPath, songAudioInputsDirectory } from "./input-paths";
 
 export const SONG_AUDIO_INPUT_MAX_UPLOAD_BYTES = 72 * 1024 * 1024;
@@ -37,12 +42,13 @@ export function storeSongAudioInput(chunks: Uint8Array[], name: string) {
       throw wrongAudioInputSize();
     const folder = songAudioInputsDirectory();
     await ensureLibraryIsReady();
-    await mkdir(folder, { recursive: true });
 
     const id = randomUUID();
     const partialPath = join(folder, `${id}.partial`);
     const path = songAudioInputPath(id);
     try {
+      // The asynchronous twin reports a full disk as a missing folder.
+      mkdirSync(folder, { recursive: true });
       const layout = await writeCheckedWave(partialPath, chunks, byteLength);
       await rename(partialPath, path);
       await syncFoldersUpward(folder);
@@ -54,7 +60,7 @@ export function storeSongAudioInput(chunks: Uint8Array[], name: string) {
       return toView(row);
     } catch (error) {
       await Promise.all([partialPath, path].map(removeQuietly));
-      throw error;
+      throw isDiskFull(error) ? noRoomForAudioInput() : error;
     }
   });
 }
