@@ -11,19 +11,22 @@ import {
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
 import { promisify } from "node:util";
-import { describe, expect, it, vi } from "vitest";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
 import yauzl from "yauzl";
 import type { TolmiraProjectDetail } from "../../shared/kinds/project-detail";
 import type { Playlist } from "../../shared/playlists";
 import { installAudioHelper } from "../frame/testing/audio-helpers";
 import { deferred } from "../frame/waiting";
 import { chunk, formatChunk, riff, waveBytes } from "../inference/testing/wave-bytes";
+import { syncFile } from "../storage/durable-files";
 import { setSetting } from "../storage/settings";
 import { removableDrive } from "../storage/testing/removable-drive";
 import { runNativeAudioToolboxConversion } from "./converted-export";
 import { suggestedGeneratedAudioExportFileName } from "./export-names";
 import { GeneratedAudioExporter } from "./generated-audio-exporter";
 import { exportLibrary } from "./testing/export-library";
+
+vi.mock("../storage/durable-files", { spy: true });
 
 type Dependencies = ConstructorParameters<typeof GeneratedAudioExporter>[0];
 
@@ -41,6 +44,12 @@ type World = Awaited<ReturnType<typeof setUp>>;
 
 /** What the usual item is, trimmed. */
 const TRIMMED = riff(formatChunk(), chunk("data", waveBytes(4410).subarray(44 + 400, 44 + 9220)));
+
+/** The next sync fails, as on a drive that has taken the bytes and then loses them. */
+function failNextSync() {
+  const sync = vi.mocked(syncFile).mockRejectedValueOnce(new Error("EIO: fsync"));
+  onTestFinished(() => void sync.mockReset());
+}
 
 describe("a single take", () => {
   it("is written trimmed under a plain header, and untrimmed byte for byte", async () => {
@@ -129,6 +138,16 @@ describe("a failed export leaves the folder as it was", () => {
     await expect(exported).rejects.toThrow(message);
     expect(world.listFolder()).toEqual(["Take.flac"]);
     expect(readFileSync(world.at("Take.flac"), "utf8")).toBe("precious");
+  });
+
+  it.each(["wav", "flac"])("when a %s can't be synced before it takes its name", async (format) => {
+    const { at, exportTo, listFolder } = await setUp();
+    installAudioHelper("audio-export", FLAC);
+    const path = at(`Take.${format}`);
+    writeFileSync(path, "old");
+    failNextSync();
+    await expect(exportTo(path, { format })).rejects.toThrow("fsync");
+    expect([listFolder(), readFileSync(path, "utf8")]).toEqual([[`Take.${format}`], "old"]);
   });
 
   it("never replaces a file that the dialog didn't ask about, also one that appears meanwhile", async () => {
@@ -234,6 +253,13 @@ describe("a Project", () => {
 
     mkdirSync(join(folder, `${name} 2`));
     expect(await exportInto(folder)).toMatchObject({ directoryName: `${name} 3` });
+  });
+
+  it("gets its name only once its files are synced", async () => {
+    const { folder, exportInto, listFolder } = await setUpProject();
+    failNextSync();
+    await expect(exportInto(folder)).rejects.toThrow("fsync");
+    expect(listFolder()).toEqual([]);
   });
 
   it("leaves nothing when its last member is gone, and stays out of the library", async () => {

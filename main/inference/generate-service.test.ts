@@ -18,6 +18,7 @@ import {
 } from "./generate-service";
 import { hasFiniteInferenceAdmissions } from "./inference-lease";
 import { listInferenceJobs, requireInferenceJob } from "./jobs/job-store";
+import { failRenamesTo } from "./testing/failing-disk";
 import { fail, succeed } from "./testing/fake-sidecar";
 import { storedJob } from "./testing/stored-jobs";
 import {
@@ -125,24 +126,47 @@ describe("a forced restart", () => {
   });
 });
 
-it("holds a job whose drive leaves before it is published, and makes it on its return", async () => {
-  const drive = removableDrive();
-  setSettings({ libraryStorageLocation: drive.base, activeLibraryStorageLocation: drive.base });
-  const { running, finish } = await startRendering();
-  finish(async (submission) => {
-    const end = await succeed()(submission);
-    drive.unplug();
-    return end;
+describe("a drive that leaves under a job", () => {
+  function libraryOnDrive() {
+    const drive = removableDrive();
+    setSettings({ libraryStorageLocation: drive.base, activeLibraryStorageLocation: drive.base });
+    return drive;
+  }
+
+  it.each([
+    { when: "before it is published", work: succeed() },
+    { when: "while the worker writes", work: fail("worker_failed", "No such file or directory") },
+  ])("holds it $when, and makes it on its return", async ({ work }) => {
+    const drive = libraryOnDrive();
+    const { running, finish } = await startRendering();
+    finish(async (submission) => {
+      const end = await work(submission);
+      drive.unplug();
+      return end;
+    });
+    await eventually(async () =>
+      expect(await notices()).toEqual([
+        { title: "Generation paused", message: expect.stringContaining("Reconnect the drive") },
+      ]),
+    );
+    expect(await statusOf(running)).toBe("queued");
+    drive.plugIn();
+    expect((await ended(running)).status).toBe("completed");
+    expect(generatedFiles(running)).toEqual([".wav", ".wav.peaks.dat"]);
   });
-  await eventually(async () =>
-    expect(await notices()).toEqual([
-      { title: "Generation paused", message: expect.stringContaining("Reconnect the drive") },
-    ]),
-  );
-  expect(await statusOf(running)).toBe("queued");
-  drive.plugIn();
-  expect((await ended(running)).status).toBe("completed");
-  expect(generatedFiles(running)).toEqual([".wav", ".wav.peaks.dat"]);
+
+  it("keeps audio that was published, and pauses nothing", async () => {
+    const drive = libraryOnDrive();
+    await engine.start();
+    failRenamesTo(".peaks.dat", "EIO", drive.unplug);
+    const job = await ended(await generate());
+    drive.plugIn();
+    expect([job.errorCode, getInferenceQueueStatus().dispatchPaused]).toEqual([
+      "artifact_finalization_failed",
+      false,
+    ]);
+    expect(generatedFiles(job)).toContain(".wav");
+  });
 });
 
 describe("free space", () => {

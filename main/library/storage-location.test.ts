@@ -1,4 +1,4 @@
-import { symlinkSync } from "node:fs";
+import { mkdirSync, readdirSync, symlinkSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { temporaryFolder } from "../../tests/setup/temporary-folder";
@@ -63,6 +63,14 @@ it("takes the jobs' paths along, and touches no other row", async () => {
     updatedAt: expect.toSatisfy((time) => time > updatedAt),
   });
   expect(await outside()).toMatchObject({ outputPath: `${libraryRoot}Old/a.wav`, updatedAt });
+});
+
+it("makes no new library on the empty mount point of the drive that it was just moved to", async () => {
+  const { drive } = await libraryOnDrive();
+  drive.unplug();
+  mkdirSync(drive.base);
+  expect(activeLibraryRootAbs).toThrow("Reconnect the drive");
+  expect(readdirSync(drive.base)).toEqual([]);
 });
 
 it("moves between folders that lie behind links", async () => {

@@ -1,4 +1,4 @@
-import { readdirSync, rmSync, statSync } from "node:fs";
+import { mkdirSync, readdirSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, it, onTestFinished } from "vitest";
 import { activeLibraryRootAbs } from "../library/storage-root";
@@ -94,6 +94,15 @@ it("refuses a drive without hard links, and the library, before it stops or copi
     message: expect.stringContaining("hard links"),
   });
   expect([readdirSync(join(base, "Tolmira", "Models")), users.sidecarStops]).toEqual([[], 0]);
+});
+
+it("makes no new store on the empty mount point of the drive that it was just moved to", async () => {
+  const drive = removableDrive();
+  await location.select(drive.base);
+  drive.unplug();
+  mkdirSync(drive.base);
+  expect(await location.settingsView()).toMatchObject({ activeLocationAvailable: false });
+  expect(readdirSync(drive.base)).toEqual([]);
 });
 
 it("can leave a drive that is away although jobs wait, and return to it", async () => {

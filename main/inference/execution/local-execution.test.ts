@@ -11,8 +11,11 @@ import {
   schedulePump,
   shutdownInferenceService,
 } from "../generate-service";
+import { NO_SPACE_TO_GENERATE } from "../inference-errors";
 import { markInferenceJobCancelling, requireInferenceJob } from "../jobs/job-store";
+import { toPublicInferenceError } from "../jobs/public-job";
 import { startQwenJob } from "../submission";
+import { failRenamesTo } from "../testing/failing-disk";
 import { fail, obstructPeaks, succeed, type Work } from "../testing/fake-sidecar";
 import { ON_STABILITY, storedJob } from "../testing/stored-jobs";
 import {
@@ -99,6 +102,13 @@ it.each<[string, Work, object]>([
 ])("when the worker %s", async (_, work, outcome) => {
   engine.sidecar.next(work);
   expect(await outcomeOf(await generate())).toEqual(outcome);
+});
+
+it("names a disk that is full when the audio is published, and doesn't blame the sidecar", async () => {
+  failRenamesTo(".wav", "ENOSPC");
+  const job = await generate();
+  expect(await outcomeOf(job)).toEqual(goesOn("failed insufficient_disk_space"));
+  expect(toPublicInferenceError(await ended(job))?.message).toBe(NO_SPACE_TO_GENERATE);
 });
 
 describe("trouble on the way to the sidecar", () => {

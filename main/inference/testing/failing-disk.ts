@@ -3,8 +3,12 @@ import { syncBuiltinESMExports } from "node:module";
 import { onTestFinished, vi } from "vitest";
 
 /** Makes every rename to a path with this ending fail, until `mend` is called. */
-export function failRenamesTo(ending: string, code = "EIO") {
-  return failCalls("rename", code, (_from, to) => String(to).endsWith(ending));
+export function failRenamesTo(ending: string, code = "EIO", meanwhile = () => {}) {
+  return failCalls("rename", code, (_from, to) => {
+    const fails = String(to).endsWith(ending);
+    if (fails) meanwhile();
+    return fails;
+  });
 }
 
 /** The same for opening a file. */
