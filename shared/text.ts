@@ -12,3 +12,13 @@ export function truncateCodePoints(text: string, max: number): string {
 export function collapseWhitespace(text: string): string {
   return text.replace(/\s+/g, " ").trim();
 }
+
+/** A line break, a tab, a zero-width joiner. */
+export const CONTROL_OR_FORMAT_CHARACTER = /[\p{Cc}\p{Cf}]/u;
+
+/** Not empty, not too long, and without a character that can't be seen. */
+export function isReadableName(name: string, maxLength: number): boolean {
+  return (
+    name !== "" && codePointLength(name) <= maxLength && !CONTROL_OR_FORMAT_CHARACTER.test(name)
+  );
+}

@@ -68,7 +68,7 @@ export async function startLyriaWorkflow<T extends KindTypes>(
   return acceptedVariation(kind, inserted);
 }
 
-const UNSUPPORTED = [
+export const UNSUPPORTED_BY_LYRIA = [
   "seed",
   "steps",
   "cfg",
@@ -81,7 +81,7 @@ function lyriaWorkflowSettings(workflow: Record<string, unknown>) {
   const { modelId, qwenFill } = workflow;
   if (!isLyriaModelId(modelId))
     throw new InvalidRequestError("modelId must identify a Lyria model");
-  const unsupported = UNSUPPORTED.find((field) => (workflow[field] ?? "") !== "");
+  const unsupported = UNSUPPORTED_BY_LYRIA.find((field) => (workflow[field] ?? "") !== "");
   if (unsupported) throw new InvalidRequestError(`${unsupported} is not supported by Lyria`);
   if (isRecord(qwenFill) && Object.values(qwenFill).some(Boolean)) {
     throw new InvalidRequestError("qwenFill is not supported by Lyria");

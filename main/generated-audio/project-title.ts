@@ -1,7 +1,10 @@
 import { MAX_TITLE_LENGTH } from "../../shared/generated-audio";
-import { codePointLength, collapseWhitespace } from "../../shared/text";
+import {
+  CONTROL_OR_FORMAT_CHARACTER,
+  codePointLength,
+  collapseWhitespace,
+} from "../../shared/text";
 import type { KindTexts } from "./kind-texts";
-import { CONTROL_OR_FORMAT_CHARACTER } from "./recipe-fields";
 
 export function normalizeTitle({ ProjectError }: KindTexts, value: string) {
   if (CONTROL_OR_FORMAT_CHARACTER.test(value)) {

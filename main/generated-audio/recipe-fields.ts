@@ -18,12 +18,11 @@ import {
   MAX_SEED,
   PLAYBACK_INTENTS,
 } from "../../shared/kinds/generated-audio-recipes";
-import { collapseWhitespace } from "../../shared/text";
+import { CONTROL_OR_FORMAT_CHARACTER, collapseWhitespace } from "../../shared/text";
 
 /** A request whose values nobody has vouched for yet. */
 export type Unchecked<Input> = { readonly [Field in keyof Input]?: unknown };
 
-export const CONTROL_OR_FORMAT_CHARACTER = /[\p{Cc}\p{Cf}]/u;
 export const UNSUPPORTED_IN_PROMPT = /(?![\t\n\r])[\p{Cc}\p{Cf}]/u;
 const UNSUPPORTED_IN_LIST = /(?![\n\r])[\p{Cc}\p{Cf}]/u;
 

@@ -6,14 +6,17 @@ import {
   MAX_TAG_NAME_LENGTH,
 } from "../../shared/generated-audio";
 import { isRfcUuid } from "../../shared/guards";
-import { codePointLength, collapseWhitespace } from "../../shared/text";
+import {
+  CONTROL_OR_FORMAT_CHARACTER,
+  codePointLength,
+  collapseWhitespace,
+} from "../../shared/text";
 import { type Database, getDb } from "../db/database";
 import type { ProjectTable, TagAssignmentTable, TagTable } from "../db/schema";
 import { tagListJson, tagOrder } from "../db/tag-lists";
 import { ServiceError } from "../frame/service-error";
 import { JOB_OWNERS } from "../inference/jobs/job-owners";
 import { type KindTexts, projectNotFound } from "./kind-texts";
-import { CONTROL_OR_FORMAT_CHARACTER } from "./recipe-fields";
 import { SAMPLE_TEXTS } from "./samples/sample-texts";
 import { SOUND_FX_TEXTS } from "./sound-fx/sound-fx-texts";
 

@@ -16,7 +16,7 @@ export const MAX_REQUEST_BYTES = 1 << 20;
 /** A result travels twice, as text and as data. The clients of the kit stop at 10 MiB. */
 export const MAX_ANSWER_BYTES = 8 << 20;
 
-export type CallTool = (
+type CallTool = (
   name: ToolName,
   input: Record<string, unknown> | undefined,
   signal: AbortSignal,

@@ -31,7 +31,7 @@ import { requestObjectBody } from "./request-body";
 import { parseRouteId } from "./route-identifier";
 import { createTagVocabularyRouter } from "./tags";
 
-export interface KindRoutes {
+interface KindRoutes {
   kind: GeneratedAudioKind;
   presets: PresetStore;
   /** Parses a request body and queues it, for a new project or for the one given. */

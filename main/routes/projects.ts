@@ -1,6 +1,5 @@
 import { Router } from "express";
 import { isGeneratedAudioProjectKind } from "../../shared/generated-audio";
-import { isRecord } from "../../shared/guards";
 import { generateProjectCover } from "../collections/projects/generated-cover";
 import {
   listTolmiraProjectMemberships,
@@ -21,7 +20,10 @@ import {
 } from "../collections/projects/tolmira-projects";
 import { trackedAsyncHandler } from "../frame/api-activity";
 import { answerServiceError } from "./answer-service-error";
+import { bodyShapes } from "./body-shapes";
 import { streamGeneratedArtifact } from "./generated-artifact-stream";
+
+const { emptyBody } = bodyShapes(invalidProjectRequest);
 
 export const projectsRouter = Router();
 
@@ -127,6 +129,5 @@ function projectBody(body: unknown, coverFlag: string) {
 }
 
 function assertEmptyBody(body: unknown) {
-  if (body === undefined || (isRecord(body) && Object.keys(body).length === 0)) return;
-  throw invalidProjectRequest("Project membership request must not contain fields.");
+  emptyBody(body, "Project membership request must not contain fields.");
 }

@@ -1,17 +1,17 @@
 import { type RequestHandler, type Response, Router } from "express";
-import { isRecord } from "../../shared/guards";
 import { updateCanCheck } from "../../shared/updates";
 import { ServiceError } from "../frame/service-error";
 import { UpdateActionError, type UpdateController } from "../services/updates/update-controller";
 import { answerServiceError } from "./answer-service-error";
+import { bodyShapes } from "./body-shapes";
+
+const { emptyBody } = bodyShapes((message) => new ServiceError(400, message, "validation"));
 
 export function createUpdatesRouter(updater: UpdateController): Router {
   /** Starts the work, and answers without waiting for it. */
   function action(begin: (response: Response) => void): RequestHandler {
     return ({ body }, response) => {
-      if (body !== undefined && !(isRecord(body) && Object.keys(body).length === 0)) {
-        throw new ServiceError(400, "Update actions do not accept parameters.", "validation");
-      }
+      emptyBody(body, "Update actions do not accept parameters.");
       begin(response);
       response.status(202).json(updater.snapshot());
     };

@@ -2,6 +2,7 @@ import { InvalidRequestError } from "../../shared/errors";
 import { onlyFields, requireNumber, requireRecord, requireString } from "../../shared/fields";
 import { generatedAudioOwner } from "../generated-audio/generated-audio-owner";
 import type { GeneratedAudioKind } from "../generated-audio/kind";
+import { UNSUPPORTED_BY_LYRIA } from "../generated-audio/lyria-workflow";
 import { generationMode } from "../generated-audio/recipe-fields";
 
 // The shape of a request for audio. Ranges and combinations are the recipe's business.
@@ -41,24 +42,15 @@ export function refuseUnsupportedByLyria(
   fields: Record<string, unknown>,
   asksForFills: boolean,
 ) {
-  const unsupported = UNSUPPORTED_BY_LYRIA.find((name) => (fields[name] ?? null) !== null);
+  const unsupported = [...UNSUPPORTED_BY_LYRIA, "durationSeconds", "length"].find(
+    (name) => (fields[name] ?? null) !== null,
+  );
   if (unsupported) {
     const message = `${unsupported} is not supported by Lyria; describe length in the prompt`;
     throw new ProjectError(400, message, "invalid_lyria_request");
   }
   if (asksForFills) throw new InvalidRequestError("qwenFill is not supported by Lyria");
 }
-
-const UNSUPPORTED_BY_LYRIA = [
-  "seed",
-  "steps",
-  "cfg",
-  "negativePrompt",
-  "audioInputId",
-  "audioInputStrength",
-  "durationSeconds",
-  "length",
-];
 
 function advancedValue(field: string, value: unknown) {
   if (value === null) return null;

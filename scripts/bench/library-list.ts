@@ -5,7 +5,7 @@ import { closeDatabase, getPglite } from "../../main/db/database";
 import { songVariations, soundFxVariations } from "../../main/db/schema";
 import { listProjects } from "../../main/generated-audio/project-views";
 import { REGISTERED_KINDS } from "../../main/generated-audio/registered-kinds";
-import { listSongProjects } from "../../main/generated-audio/songs/song-projects";
+import { SONG_KIND } from "../../main/generated-audio/songs/song-projects";
 import { SOUND_FX_KIND } from "../../main/generated-audio/sound-fx/sound-fx-projects";
 import { compare, printRatio } from "./support/measure";
 import { addSongs } from "./support/song-library";
@@ -32,7 +32,7 @@ const { list, plainRead, songs, plainSongs, sweeps } = await compare(
       if (listed.length !== PROJECT_COUNT) throw new Error(`Listed ${listed.length} projects.`);
     },
     plainRead: () => readPlainly(soundFxVariations),
-    songs: listSongProjects,
+    songs: () => listProjects(SONG_KIND),
     plainSongs: () => readPlainly(songVariations),
     async sweeps() {
       for (let pass = 0; pass < PASSES; pass++) {

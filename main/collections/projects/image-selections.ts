@@ -2,7 +2,7 @@ import { closeSync, fstatSync, readSync } from "node:fs";
 import { imageDimensionsFromData } from "image-dimensions";
 import type { FileSelection } from "../../../shared/bridge";
 import { fileIdentity, sameIdentity } from "../../../shared/file-identity";
-import { collapseWhitespace } from "../../../shared/text";
+import { collapseWhitespace, isReadableName } from "../../../shared/text";
 import {
   isSelectionToken,
   OneUseTokens,
@@ -11,7 +11,7 @@ import {
   type SelectedFileRules,
   validateSelectedFile,
 } from "../../frame/file-selections";
-import { isPlainName, TolmiraProjectError } from "./project-fields";
+import { TolmiraProjectError } from "./project-fields";
 import {
   imageFormat,
   openImage,
@@ -47,7 +47,7 @@ export function issueProjectImageSelection(selectedPath: unknown, now = Date.now
   const file = validateSelectedFile(selectedPath, RULES);
   readSelectedImage(file);
   const displayName = collapseWhitespace(file.displayName);
-  if (!isPlainName(displayName, MAX_DISPLAY_NAME_LENGTH)) {
+  if (!isReadableName(displayName, MAX_DISPLAY_NAME_LENGTH)) {
     throw refusal("name must be between 1 and 255 characters");
   }
   return { selectionToken: imageSelections.issue(file, now), displayName };

@@ -1,7 +1,7 @@
 import { fieldChecks } from "../../../shared/fields";
 import { isRfcUuid } from "../../../shared/guards";
 import { MAX_PROJECT_DESCRIPTION_LENGTH, MAX_PROJECT_NAME_LENGTH } from "../../../shared/projects";
-import { codePointLength } from "../../../shared/text";
+import { codePointLength, isReadableName } from "../../../shared/text";
 import { ServiceError } from "../../frame/service-error";
 
 export class TolmiraProjectError extends ServiceError {
@@ -21,7 +21,7 @@ export function parseTolmiraProjectId(value: unknown) {
 
 export function normalizedName(value: unknown) {
   const name = projectChecks.requireString("Project name", value).trim();
-  if (!isPlainName(name, MAX_PROJECT_NAME_LENGTH)) {
+  if (!isReadableName(name, MAX_PROJECT_NAME_LENGTH)) {
     throw invalidProjectRequest("Project name must be between 1 and 160 characters.");
   }
   return name;
@@ -41,8 +41,4 @@ export function normalizedDescription(value: unknown = "") {
 
 export function normalizedRemoveCoverImage(value: unknown = false) {
   return projectChecks.requireBoolean("Project cover removal", value);
-}
-
-export function isPlainName(name: string, maxLength: number) {
-  return name !== "" && codePointLength(name) <= maxLength && !/[\p{Cc}\p{Cf}]/u.test(name);
 }

@@ -5,11 +5,14 @@ import {
   type GeneratedAudioPreset,
   MAX_PRESET_NAME_LENGTH,
 } from "../../../shared/kinds/generated-audio-presets";
-import { codePointLength, collapseWhitespace } from "../../../shared/text";
+import {
+  CONTROL_OR_FORMAT_CHARACTER,
+  codePointLength,
+  collapseWhitespace,
+} from "../../../shared/text";
 import { getDb, isUniqueViolation } from "../../db/database";
 import type { samplePresets, songPresets, soundFxPresets, tonePresets } from "../../db/schema";
 import { isStorableText } from "../../inference/execution/storable-text";
-import { CONTROL_OR_FORMAT_CHARACTER } from "../recipe-fields";
 import { GeneratedAudioPresetError } from "./draft-fields";
 
 /** A kind's presets. Every argument is outside input, and every operation is one statement. */

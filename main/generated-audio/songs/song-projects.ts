@@ -5,7 +5,7 @@ import { inferenceJobs as jobs, songAudioInputs, songVariations } from "../../db
 import { JOB_OWNERS } from "../../inference/jobs/job-owners";
 import type { GeneratedAudioKind } from "../kind";
 import { lyriaPromptAndLength, lyriaSettingsOf } from "../lyria-takes";
-import { getProject, listProjects } from "../project-views";
+import { getProject } from "../project-views";
 import { songAudioInputPath } from "./audio-inputs/input-paths";
 import {
   planOrphanedInputRemoval,
@@ -90,5 +90,3 @@ export const SONG_KIND: GeneratedAudioKind<{
 };
 
 export const getSongProject = (projectId: string) => getProject(SONG_KIND, projectId);
-
-export const listSongProjects = () => listProjects(SONG_KIND);

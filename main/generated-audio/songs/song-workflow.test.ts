@@ -11,10 +11,11 @@ import {
 import { waveBytes } from "../../inference/testing/wave-bytes";
 import { setMcpPreferences } from "../../services/mcp-preferences";
 import { renameProject } from "../project-edits";
+import { listProjects } from "../project-views";
 import { cancelVariation, retryVariation } from "../workflows";
 import { songAudioInputPath } from "./audio-inputs/input-paths";
 import { storeSongAudioInput } from "./audio-inputs/song-audio-inputs";
-import { getSongProject, listSongProjects, SONG_KIND } from "./song-projects";
+import { getSongProject, SONG_KIND } from "./song-projects";
 import { startSongWorkflow } from "./song-workflow";
 import {
   advancedSong,
@@ -123,7 +124,7 @@ it.each([
     previewPrompt: direction,
     variations: [{ isOfficial: true, preparationJobId: submissions.at(-2)?.jobId ?? null }],
   });
-  expect(await listSongProjects()).toEqual([{ ...song, variations: undefined }]);
+  expect(await listProjects(SONG_KIND)).toEqual([{ ...song, variations: undefined }]);
   expect(audioPayloads()[0]?.prompt).toContain(`Prompt: ${direction}`);
   expect(audioPayloads()[0]?.prompt).toContain(row.says ?? "");
   expect(await complaints()).toEqual(row.notice ? [row.notice] : []);

@@ -8,10 +8,10 @@ import {
   VOREL_MIX_MODES,
 } from "../../../shared/instruments/live-controls";
 import {
-  hasControlCharacters,
   MAX_LIVE_PROMPT_LENGTH,
   normalizeRealtimePromptText,
 } from "../../../shared/instruments/live-prompts";
+import { CONTROL_OR_FORMAT_CHARACTER } from "../../../shared/text";
 
 export type FieldCheck<Value> = (field: string, value: unknown) => Value;
 
@@ -53,7 +53,8 @@ export function liveFieldChecks(refusal: (sentence: string) => Error) {
 
     promptText(field: string, value: unknown) {
       const text = requireString(field, value);
-      if (hasControlCharacters(text)) throw refusal(`${field} must not contain control characters`);
+      if (CONTROL_OR_FORMAT_CHARACTER.test(text))
+        throw refusal(`${field} must not contain control characters`);
       const prompt = normalizeRealtimePromptText(text);
       if (prompt !== null) return prompt;
       throw refusal(`${field} must contain between 1 and ${MAX_LIVE_PROMPT_LENGTH} characters`);

@@ -9,7 +9,7 @@ import {
   SONG_AUDIO_INPUT_SAMPLE_RATE_HZ,
   type SongAudioInputView,
 } from "../../../../shared/kinds/song-audio-inputs";
-import { codePointLength, collapseWhitespace } from "../../../../shared/text";
+import { collapseWhitespace, isReadableName } from "../../../../shared/text";
 import { type Database, getDb } from "../../../db/database";
 import { songAudioInputs } from "../../../db/schema";
 import { reportDiagnosticError } from "../../../frame/diagnostics";
@@ -22,7 +22,6 @@ import { ensureLibraryIsReady } from "../../../inference/library-gate";
 import { withLibraryWrite } from "../../../library/relocation-guard";
 import { syncFolder } from "../../../storage/durable-files";
 import { unlessRefused } from "../../prepared-reply";
-import { CONTROL_OR_FORMAT_CHARACTER } from "../../recipe-fields";
 import {
   audioInputNotFound,
   invalidAudioInput,
@@ -95,11 +94,7 @@ export async function listSongAudioInputs(offset: number, limit: number) {
 
 export function parseDisplayName(name: string) {
   const displayName = collapseWhitespace(basename(name));
-  if (
-    displayName === "" ||
-    CONTROL_OR_FORMAT_CHARACTER.test(displayName) ||
-    codePointLength(displayName) > 255
-  ) {
+  if (!isReadableName(displayName, 255)) {
     throw invalidAudioInput("Song audio input name must be between 1 and 255 characters");
   }
   return displayName;
