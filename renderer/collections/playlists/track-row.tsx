@@ -114,7 +114,7 @@ export const PlaylistTrackRow = memo(function PlaylistTrackRow(props: TrackRowPr
         </button>
       </td>
       <td className="max-lg:hidden">
-        <span className="flex items-center gap-2 text-[0.8125rem] text-muted-foreground">
+        <span className="flex items-center gap-2 text-[0.8125rem] text-muted-foreground group-aria-[current]/row:text-foreground/70">
           {audio ? (
             <ProductAreaGradientIcon
               area={KIND_PRODUCT_AREAS[audio.projectKind]}
@@ -126,7 +126,7 @@ export const PlaylistTrackRow = memo(function PlaylistTrackRow(props: TrackRowPr
           {audio ? KIND_PLURAL_LABELS[audio.projectKind] : "—"}
         </span>
       </td>
-      <td className="text-right text-[0.8125rem] text-muted-foreground tabular-nums">
+      <td className="text-right text-[0.8125rem] text-muted-foreground group-aria-[current]/row:text-foreground/70 tabular-nums">
         {audio ? formatTracksDuration([audio]) : "—"}
       </td>
       <td>
