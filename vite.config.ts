@@ -4,9 +4,16 @@ import { defineConfig, type Plugin } from "vite";
 import { fromRoot, VERSION } from "./scripts/build/locations.mjs";
 import { noticeTexts } from "./scripts/build/notices/notice-texts.mjs";
 
+/** The page's first questions to the host, and the libraries that need none of our code. */
+const FIRST_TO_RUN = [
+  fromRoot("renderer/api/first-answers.ts"),
+  "react-dom/client",
+  "react-router/dom",
+];
+
 export default defineConfig({
   root: "renderer",
-  plugins: [react(), tailwindcss(), noticeTexts(), runFirst("renderer/api/first-answers.ts")],
+  plugins: [react(), tailwindcss(), noticeTexts(), runFirst(FIRST_TO_RUN)],
   define: { "import.meta.env.TOLMIRA_VERSION": JSON.stringify(VERSION) },
   build: {
     target: "chrome130",
@@ -18,25 +25,24 @@ export default defineConfig({
   },
 });
 
-/** Gives a module a script of its own before the page's, so that it runs while that one loads. */
-function runFirst(path: string): Plugin {
-  let reference: string;
-  let fileName: string;
+/** Gives each module a script of its own before the page's, so that it runs while that one loads. */
+function runFirst(ids: string[]): Plugin {
+  let references: string[];
+  let fileNames: string[];
   return {
     name: "run-first",
     apply: "build",
     buildStart() {
-      reference = this.emitFile({ type: "chunk", id: fromRoot(path) });
+      references = ids.map((id) => this.emitFile({ type: "chunk", id }));
     },
     generateBundle() {
-      fileName = this.getFileName(reference);
+      fileNames = references.map((reference) => this.getFileName(reference));
     },
-    transformIndexHtml: () => [
-      {
+    transformIndexHtml: () =>
+      fileNames.map((fileName) => ({
         tag: "script",
         attrs: { type: "module", async: true, src: `/${fileName}` },
         injectTo: "head-prepend",
-      },
-    ],
+      })),
   };
 }

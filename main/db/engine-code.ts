@@ -8,28 +8,17 @@ import type { PGliteOptions } from "@electric-sql/pglite";
 /** The engine's WebAssembly, and the files of PostgreSQL's installation. */
 export type EngineCode = Pick<PGliteOptions, "pgliteWasmModule" | "fsBundle">;
 
-// Left to itself, V8 compiles each function at its first call, on the thread that waits for it.
-// The flag holds for the whole process, and Node's own modules load more slowly under it, so it is
-// put back at once.
 const LOADER = `
   const { readFileSync } = process.getBuiltinModule("node:fs");
-  const { setFlagsFromString } = process.getBuiltinModule("node:v8");
   const { parentPort, workerData: paths } = process.getBuiltinModule("node:worker_threads");
-  const bytes = readFileSync(paths.program);
-  let program;
-  setFlagsFromString("--no-wasm-lazy-compilation");
-  try {
-    program = new WebAssembly.Module(bytes);
-  } finally {
-    setFlagsFromString("--wasm-lazy-compilation");
-  }
+  const program = new WebAssembly.Module(readFileSync(paths.program));
   const files = readFileSync(paths.files).buffer;
   parentPort.postMessage({ program, files }, [files]);`;
 
 let loaded: Promise<EngineCode> | undefined;
 
 /**
- * Read and compiled once, and on other threads. What is missing from it the engine loads by itself,
+ * Read and compiled once, and on another thread. What is missing from it the engine loads by itself,
  * and reports what is wrong with it.
  */
 export function loadEngineCode() {

@@ -12,9 +12,16 @@ const OUR_HEADS = [HEAD, '#!/bin/sh\nhere=$(cd "$(dirname "$0")" && pwd -P)'];
  * @param {string} path
  * @param {string} script
  * @param {Record<string, string>} [pathVariables] environment variables that name a path
- * @param {Record<string, number>} [defaults] environment variables that the user may set otherwise
+ * @param {object} [tuning]
+ * @param {Record<string, number>} [tuning.defaults] variables that the user may set otherwise
+ * @param {string[]} [tuning.nodeOptions]
  */
-export function writeLauncher(path, script, pathVariables = {}, defaults = {}) {
+export function writeLauncher(
+  path,
+  script,
+  pathVariables = {},
+  { defaults = {}, nodeOptions = [] } = {},
+) {
   const beside = (/** @type {string} */ target) =>
     `"$here"/${quote(relative(dirname(path), target))}`;
   const lines = [
@@ -24,7 +31,7 @@ export function writeLauncher(path, script, pathVariables = {}, defaults = {}) {
     '[ -x "$node" ] || node=node',
     ...Object.entries(pathVariables).map(([name, target]) => `export ${name}=${beside(target)}`),
     ...Object.entries(defaults).map(([name, value]) => `export ${name}="\${${name}:-${value}}"`),
-    `exec "$node" ${beside(script)} "$@"`,
+    ['exec "$node"', ...nodeOptions, beside(script), '"$@"'].join(" "),
   ];
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, `${lines.join("\n")}\n`, { mode: 0o755 });

@@ -1,6 +1,7 @@
 import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join, relative } from "node:path";
 import { fingerprint } from "./fingerprint.mjs";
+import { keepStartTogether } from "./host-chunks.mjs";
 import { isForeignProgram, writeLauncher } from "./launchers.mjs";
 import {
   CONTENTS,
@@ -115,14 +116,18 @@ async function buildHost() {
     splitting: true,
     chunkNames: "chunks/[name]-[hash]",
     external: unbundled,
-    plugins: [precomputeModules()],
+    plugins: [precomputeModules(), keepStartTogether()],
   });
   shipped.push(...shipPackages(unbundled, app));
   writeFileSync(join(app, "package.json"), JSON.stringify({ type: "module", version: VERSION }));
   for (const executable of [EXECUTABLE, MCP_EXECUTABLE]) {
     const variables = { TOLMIRA_EXECUTABLE: executable, TOLMIRA_RESOURCES: RESOURCES };
-    // Node's threads for files: a move syncs as many small files at once as there are.
-    writeLauncher(executable, HOST_ENTRY, variables, { UV_THREADPOOL_SIZE: 16 });
+    writeLauncher(executable, HOST_ENTRY, variables, {
+      // Node's threads for files: a move syncs as many small files at once as there are.
+      defaults: { UV_THREADPOOL_SIZE: 16 },
+      // V8's threads: four of them, optimising the database as it opens, hold up the start.
+      nodeOptions: ["--v8-pool-size=2"],
+    });
   }
   return shipped;
 }

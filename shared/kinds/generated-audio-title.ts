@@ -2,10 +2,6 @@ import { MAX_TITLE_LENGTH } from "../generated-audio";
 import { truncateCodePoints } from "../text";
 
 const TEMPO_ASIDE = /(?:,\s*)?\b\d{1,3}\s*bpm\b/gi;
-const untitledMoment = new Intl.DateTimeFormat(undefined, {
-  dateStyle: "medium",
-  timeStyle: "medium",
-});
 
 /** The first four words of a prompt, its tempo left out; null when no word remains. */
 export function promptDerivedTitle(prompt: string) {
@@ -19,5 +15,6 @@ export function untitledGeneratedAudioTitle(createdAt = new Date()) {
   if (Number.isNaN(createdAt.getTime())) {
     throw new Error("Untitled generation title requires a valid date.");
   }
-  return `Untitled - ${untitledMoment.format(createdAt)}`;
+  const moment = createdAt.toLocaleString(undefined, { dateStyle: "medium", timeStyle: "medium" });
+  return `Untitled - ${moment}`;
 }

@@ -156,13 +156,16 @@ export function directories({ entries }: StorageInventory): DirectoryEntry[] {
   return entries.filter((entry) => entry.kind === "directory");
 }
 
-// A fixed locale, or another system language would change the digest between crash and restart.
-const collator = new Intl.Collator("en");
+/** Made at first use: it reads the system's language data, which a start shouldn't wait for. */
+let collator: Intl.Collator | undefined;
 
 function sortedNames(folder: string) {
+  // A fixed locale, or another system language would change the digest between crash and restart.
+  collator ??= new Intl.Collator("en");
+  const { compare } = collator;
   try {
     // The collator calls some different names equal, such as the two spellings of "é".
-    return readdirSync(folder).sort((a, b) => collator.compare(a, b) || (a < b ? -1 : 1));
+    return readdirSync(folder).sort((a, b) => compare(a, b) || (a < b ? -1 : 1));
   } catch (error) {
     throw namingUnreadablePath(error, folder);
   }
