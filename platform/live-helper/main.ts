@@ -2,7 +2,6 @@
 import { spawn } from "node:child_process";
 import { rmSync, writeFileSync } from "node:fs";
 import { text } from "node:stream/consumers";
-import { setFlagsFromString } from "node:v8";
 import type { LiveHelperBootstrap } from "../../shared/instruments/helper-contract";
 import { readScript } from "./script";
 import { createHelperServer } from "./server";
@@ -13,9 +12,6 @@ if (process.argv[2] !== "serve") {
   console.error("Usage: tolmira-magenta-live serve");
   process.exit(64);
 }
-
-// By default the way of a request is optimised only after thousands of notes. This is a tenth of that.
-setFlagsFromString("--interrupt-budget=6000");
 
 const bootstrap: LiveHelperBootstrap = JSON.parse(await text(process.stdin));
 const { instanceId, parentPid, socketPath, pidPath } = bootstrap;

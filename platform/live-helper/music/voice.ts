@@ -93,26 +93,53 @@ export class Voice {
     const loudness = body * this.#level * gain;
     this.isOver = loudness < INAUDIBLE && (age > this.#releaseAt || patch.sustain === 0);
     const target = this.isOver ? 0 : loudness * Math.min(1, age / patch.attack);
-    let amplitude = this.#amplitude;
-    this.#amplitude = target;
-    if (target === 0 && amplitude === 0) return;
-    const amplitudeStep = (target - amplitude) / QUANTUM_FRAMES;
+    if (target === 0 && this.#amplitude === 0) return;
 
     const vibratoCents = patch.vibratoCents * Math.min(1, age) * sine(age * VIBRATO_HZ);
     const drop = patch.drop > 1 ? 1 + (patch.drop - 1) * decay(age, 0.025) : 1;
     const step =
       (this.#hz * drop * (1 + vibratoCents / CENTS_PER_UNIT) * TABLE_SIZE) / SAMPLE_RATE_HZ;
     const spread = 1 + patch.detuneCents / CENTS_PER_UNIT;
-    const secondStep = step * spread;
-    const firstStep = step / Math.sqrt(spread);
     const { bend } = patch;
+    const firstStep = step / Math.sqrt(spread);
+    const secondStep = step * spread;
     const bendStep = step * bend.ratio;
     const bendDepth = bend.depth && bend.depth * decay(age, bend.decay) * TABLE_SIZE;
-    const noiseLevel = patch.noise / 2 ** 31;
-    const toneLevel = 1 - patch.noise;
+    const cornerHz = this.#cornerHz * (1 + patch.sweep * decay(age, 0.12));
+    this.#sound(
+      left,
+      right,
+      target,
+      firstStep,
+      secondStep,
+      bendStep,
+      bendDepth,
+      cornerHz,
+      patch.noise,
+      patch.highPass,
+    );
+  }
+
+  /** Apart from the patch, whose every new kind has V8 compile anew, and often leave a loop slow. */
+  #sound(
+    left: Float32Array,
+    right: Float32Array,
+    target: number,
+    firstStep: number,
+    secondStep: number,
+    bendStep: number,
+    bendDepth: number,
+    cornerHz: number,
+    noiseShare: number,
+    isHighPass: boolean,
+  ) {
+    let amplitude = this.#amplitude;
+    this.#amplitude = target;
+    const amplitudeStep = (target - amplitude) / QUANTUM_FRAMES;
+    const noiseLevel = noiseShare / 2 ** 31;
+    const toneLevel = 1 - noiseShare;
 
     // A state-variable filter of the kind that stays stable up to the highest corner.
-    const cornerHz = this.#cornerHz * (1 + patch.sweep * decay(age, 0.12));
     const warp = Math.tan(
       (Math.PI * Math.min(16_000, Math.max(cornerHz, this.#hz * 1.5))) / SAMPLE_RATE_HZ,
     );
@@ -121,7 +148,6 @@ export class Voice {
     const bandKeep = scale - 1;
     const crossing = scale * warp;
     const lowPull = crossing * warp;
-    const isHighPass = patch.highPass;
     const toLeft = Math.sqrt((1 - this.#pan) / 2);
     const toRight = Math.sqrt((1 + this.#pan) / 2);
 
@@ -140,13 +166,13 @@ export class Voice {
       const error = input - lowState;
       const nextBand = bandKeep * bandState + crossing * error;
       const nextLow = lowState + crossing * bandState + lowPull * error;
-      let sample = (lowState + nextLow) * 0.5;
-      if (isHighPass) sample = input - sample - damping * (bandState + nextBand) * 0.5;
+      const low = (lowState + nextLow) * 0.5;
+      const high = input - low - damping * (bandState + nextBand) * 0.5;
       bandState = nextBand;
       lowState = nextLow;
 
       amplitude += amplitudeStep;
-      sample *= amplitude;
+      const sample = (isHighPass ? high : low) * amplitude;
       left[frame] = (left[frame] as number) + sample * toLeft;
       right[frame] = (right[frame] as number) + sample * toRight;
       phase += firstStep;
