@@ -13,7 +13,7 @@ import { normalizeSampleTagNames } from "../generated-audio/tags";
 import { UNSTORABLE } from "../inference/execution/storable-text";
 import type { AudioJobSelection } from "../inference/jobs/job-store";
 import { requireQwenModel, requireQwenOperation } from "../inference/qwen-operations";
-import type { QwenJobInput, StandaloneGenerateInput } from "../inference/submission";
+import type { QwenJobInput, StandaloneGenerateInput } from "../inference/standalone-jobs";
 import { parseRouteId } from "./route-identifier";
 
 // The shapes of the two standalone requests. Ranges and defaults are the submission's business.

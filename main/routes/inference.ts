@@ -23,7 +23,7 @@ import { publicJobListJson } from "../inference/jobs/job-list";
 import { requireInferenceJob, selectAudioJobs } from "../inference/jobs/job-store";
 import { toPublicInferenceJob } from "../inference/jobs/public-job";
 import { retryInferenceJobAsNew } from "../inference/retry";
-import { startGenerateJob, startQwenJob } from "../inference/submission";
+import { startGenerateJob, startQwenJob } from "../inference/standalone-jobs";
 import { answerServiceError } from "./answer-service-error";
 import { streamGeneratedArtifact } from "./generated-artifact-stream";
 import { parseJobSelection, parseQwenRequest, parseStableAudioRequest } from "./inference-requests";

@@ -17,7 +17,7 @@ import {
   startSidecar,
   stopSidecar,
 } from "../inference/sidecar/supervisor";
-import { type QwenJobInput, startGenerateJob, startQwenJob } from "../inference/submission";
+import { type QwenJobInput, startGenerateJob, startQwenJob } from "../inference/standalone-jobs";
 import { modelService } from "../upkeep/model-service";
 import { verifyPackagedRenderer } from "./packaged-renderer";
 import type { SelfTest } from "./self-test";

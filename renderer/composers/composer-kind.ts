@@ -7,8 +7,8 @@ import type {
   ToneQuickRecipe,
 } from "../../shared/kinds/quick-recipes";
 import type { LyriaGenerationSettings } from "../../shared/lyria";
-import type { GenerationRequests } from "../api/project-api";
-import type { VariationView } from "../api/project-views";
+import type { GenerationRequests } from "../api/generated-audio-api";
+import type { VariationView } from "../api/generated-audio-views";
 import type { Draft, PromptedKind } from "./drafts";
 import type { ModelOffer } from "./model-offer";
 

@@ -1,5 +1,5 @@
 import { cloudProviderForModel } from "../../shared/cloud-generation";
-import type { VariationView } from "../api/project-views";
+import type { VariationView } from "../api/generated-audio-views";
 import type { ComposerKind, Idea, ModelId, Recipe } from "./composer-kind";
 import type { Draft, PromptedDraft, PromptedKind } from "./drafts";
 import { emptyOffer, type ModelOffer } from "./model-offer";

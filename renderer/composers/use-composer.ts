@@ -10,7 +10,7 @@ import {
   useState,
 } from "react";
 import { NoAnswerError } from "../api/api-client";
-import type { ProjectView, VariationView } from "../api/project-views";
+import type { ProjectView, VariationView } from "../api/generated-audio-views";
 import { useDiskSpace } from "../page-kit/disk-space";
 import type { ComposerKind, Idea } from "./composer-kind";
 import {

@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from "react";
 import { describeFailure } from "../api/api-client";
-import { type GenerationRequests, generatedAudioProjectApi } from "../api/project-api";
-import type { ProjectView } from "../api/project-views";
+import { type GenerationRequests, generatedAudioProjectApi } from "../api/generated-audio-api";
+import type { ProjectView } from "../api/generated-audio-views";
 import { useDiskSpace } from "../page-kit/disk-space";
+import { useLatest } from "../ui/use-latest";
 import type { ComposedKind, Draft } from "./drafts";
-import { useLatest } from "./use-latest";
 
 interface Accepted<K extends ComposedKind> {
   project: ProjectView<K>;

@@ -1,9 +1,9 @@
 import { CircleAlert, RotateCw, SearchX } from "lucide-react";
 import { useDeferredValue, useEffect, useState, useSyncExternalStore } from "react";
 import { Link, Navigate, useLocation, useNavigate, useParams, useSearchParams } from "react-router";
+import { generatedAudioProjectApi } from "../api/generated-audio-api";
 import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../api/generated-audio-owner";
-import { generatedAudioProjectApi } from "../api/project-api";
-import type { ProjectView, VariationView } from "../api/project-views";
+import type { ProjectView, VariationView } from "../api/generated-audio-views";
 import type { ComposedKind } from "../composers/drafts";
 import { LazyComposer, useOpenAcceptedTake } from "../composers/lazy-composer";
 import {

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import type { InferenceJobStatus } from "../../shared/inference";
 import { audiogramPath } from "../api/generated-audio-owner";
-import type { ProjectView, VariationView } from "../api/project-views";
+import type { ProjectView, VariationView } from "../api/generated-audio-views";
 import { useAppSettings } from "../page-kit/app-settings";
 import { lazyComponent } from "../page-kit/lazy-component";
 import { GeneratedAudioEditorLoading } from "./editor-placeholder";

@@ -3,9 +3,9 @@ import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import { isOneOf } from "../../shared/guards";
 import { ACTIVE_STATUSES } from "../../shared/inference";
 import { isApiError } from "../api/api-client";
+import { generatedAudioProjectApi } from "../api/generated-audio-api";
 import { getGeneratedAudioOwner } from "../api/generated-audio-owner";
-import { generatedAudioProjectApi } from "../api/project-api";
-import type { ProjectView, VariationView } from "../api/project-views";
+import type { ProjectView, VariationView } from "../api/generated-audio-views";
 import { reconcileListById, reuseIfDeepEqual } from "../api/structural-reuse";
 
 interface ProjectLoaderState<Kind extends GeneratedAudioProjectKind> {

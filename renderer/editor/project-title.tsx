@@ -3,7 +3,7 @@ import { type FormEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { MAX_TITLE_LENGTH } from "../../shared/generated-audio";
 import { getGeneratedAudioOwner } from "../api/generated-audio-owner";
-import type { ProjectView } from "../api/project-views";
+import type { ProjectView } from "../api/generated-audio-views";
 import { Button } from "../ui/button";
 import { Input } from "../ui/input";
 import { EditorHeading } from "./editor-frame";

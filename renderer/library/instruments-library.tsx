@@ -6,7 +6,7 @@ import {
   LIBRARY_INSTRUMENT_CARDS,
 } from "../instruments/instrument-catalogue";
 import { notify } from "../page-kit/notify";
-import { PersistentPreviewContext } from "../playback/persistent-preview";
+import { PersistentPreviewContext } from "../playback/player/persistent-preview";
 import { Badge } from "../ui/badge";
 import { cn } from "../ui/class-names";
 import { InteractiveCardButton } from "../ui/interactive-card-button";

@@ -1,6 +1,6 @@
-import { generatedAudioProjectApi } from "../api/project-api";
+import { generatedAudioProjectApi } from "../api/generated-audio-api";
 import { notify } from "../page-kit/notify";
-import type { PersistentPreviewStore } from "../playback/preview-store";
+import type { PersistentPreviewStore } from "../playback/player/preview-store";
 import type { LibraryCardItem } from "./library-card-items";
 
 // What a card's menu does, on whichever page the card stands.

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { toProjectSummary } from "../api/project-views";
+import { toProjectSummary } from "../api/generated-audio-views";
 import { sampleSummary } from "../api/testing/api-projects";
 import { type ListedProject, libraryCardItemFromProject } from "./library-card-items";
 

@@ -9,8 +9,8 @@ import { playbackIntentLabel } from "../../shared/kinds/playback-intents";
 import { soundFxStyleOptionLabel } from "../../shared/kinds/sound-fx-models";
 import { isToneGenerationType, toneTypeDefinition } from "../../shared/kinds/tone-types";
 import { getGeneratedAudioOwner } from "../api/generated-audio-owner";
-import type { ProjectSummary, VariationView } from "../api/project-views";
-import type { PlayableVariation } from "../playback/preview-track";
+import type { ProjectSummary, VariationView } from "../api/generated-audio-views";
+import type { PlayableVariation } from "../playback/engine/preview-track";
 
 /** A project as a list shows it. Its preview variation is the official one, else the latest. */
 export interface LibraryCardItem {

@@ -1,7 +1,7 @@
 import { X } from "lucide-react";
 import { useState } from "react";
 import { apiErrorMessage } from "../api/api-client";
-import { generatedAudioProjectApi } from "../api/project-api";
+import { generatedAudioProjectApi } from "../api/generated-audio-api";
 import { useLoaded } from "../api/use-loaded";
 import type { SamplePickerProps } from "../composers/songs/audio-input/sample-picker-slot";
 import { Button } from "../ui/button";

@@ -1,12 +1,12 @@
 import { useContext, useEffect, useRef, useState } from "react";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import { errorText } from "../api/api-client";
+import { generatedAudioProjectApi } from "../api/generated-audio-api";
 import { getGeneratedAudioOwner } from "../api/generated-audio-owner";
+import type { ProjectSummary } from "../api/generated-audio-views";
 import { poll, useAnswer } from "../api/polling";
-import { generatedAudioProjectApi } from "../api/project-api";
-import type { ProjectSummary } from "../api/project-views";
 import { reconcileListById } from "../api/structural-reuse";
-import { PersistentPreviewContext } from "../playback/persistent-preview";
+import { PersistentPreviewContext } from "../playback/player/persistent-preview";
 import { deleteLibraryItem } from "./item-actions";
 import { type LibraryCardItem, libraryCardItemsFromProjects } from "./library-card-items";
 

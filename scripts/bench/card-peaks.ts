@@ -1,5 +1,5 @@
 // From the bytes of the largest peaks file to the amplitudes that a card draws.
-import { normalizedPeakAmplitudes } from "../../renderer/playback/trim-view";
+import { normalizedPeakAmplitudes } from "../../renderer/playback/engine/trim-view";
 import {
   AUDIOWAVEFORM_HEADER_BYTES,
   encodeAudiowaveformHeader,

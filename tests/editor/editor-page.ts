@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import type { ProjectSummary } from "../../renderer/api/project-views";
+import type { ProjectSummary } from "../../renderer/api/generated-audio-views";
 import type { Application } from "../rig/application";
 import { visit } from "../rig/pages";
 

@@ -14,7 +14,7 @@ import {
 import { NO_SPACE_TO_GENERATE } from "../inference-errors";
 import { markInferenceJobCancelling, requireInferenceJob } from "../jobs/job-store";
 import { toPublicInferenceError } from "../jobs/public-job";
-import { startQwenJob } from "../submission";
+import { startQwenJob } from "../standalone-jobs";
 import { failRenamesTo } from "../testing/failing-disk";
 import { fail, obstructPeaks, succeed, type Work } from "../testing/fake-sidecar";
 import { ON_STABILITY, storedJob } from "../testing/stored-jobs";

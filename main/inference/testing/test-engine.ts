@@ -16,7 +16,7 @@ import {
   shutdownInferenceService,
 } from "../generate-service";
 import { hasAnyNonterminalInferenceJob, requireInferenceJob } from "../jobs/job-store";
-import { type StandaloneGenerateInput, startGenerateJob } from "../submission";
+import { type StandaloneGenerateInput, startGenerateJob } from "../standalone-jobs";
 import { FakeSidecar } from "./fake-sidecar";
 
 export const MUSIC_MODEL = "stable-audio-3-small-music";

@@ -1,10 +1,10 @@
 import { soundFxStyleOptionLabel } from "../../../shared/kinds/sound-fx-models";
 import { toneTypeDefinition } from "../../../shared/kinds/tone-types";
 import { peakStoreForVariation } from "../../../shared/peaks/audiowaveform";
-import { generatedAudioProjectApi } from "../../api/project-api";
-import type { VariationView } from "../../api/project-views";
+import { generatedAudioProjectApi } from "../../api/generated-audio-api";
+import type { VariationView } from "../../api/generated-audio-views";
 import { fetchVariationPeaks } from "../../api/variation-assets";
-import { normalizedPeakAmplitudes } from "../../playback/trim-view";
+import { normalizedPeakAmplitudes } from "../../playback/engine/trim-view";
 import type { HomeProject } from "./home-records";
 
 export interface HeroDetails {

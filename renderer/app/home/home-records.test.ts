@@ -1,5 +1,5 @@
 import { expect, it, vi } from "vitest";
-import type { ProjectSummary } from "../../api/project-views";
+import type { ProjectSummary } from "../../api/generated-audio-views";
 import { recentJob } from "../titlebar-panels/testing/recent-job";
 import { homeWaveformBars } from "./hero-details";
 import { homeBarMotion } from "./hero-waveform";

@@ -1,7 +1,7 @@
 import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
 import type { PublicInferenceJob } from "../../../shared/inference";
 import { toneTypeDefinition } from "../../../shared/kinds/tone-types";
-import type { ProjectSummary } from "../../api/project-views";
+import type { ProjectSummary } from "../../api/generated-audio-views";
 
 /** An item of any kind, as a card on Home shows it. */
 export type HomeProject = ProjectSummary & {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { InferenceJobList } from "../../../shared/inference";
 import { apiGet } from "../../api/api-client";
-import { generatedAudioProjectApi } from "../../api/project-api";
+import { generatedAudioProjectApi } from "../../api/generated-audio-api";
 import type { HeroDetails } from "./hero-details";
 import {
   type HomeProject,

@@ -4,7 +4,7 @@ import { reconcileListById } from "../../api/structural-reuse";
 import {
   createMediaElementPlayback,
   type MediaElementPlayback,
-} from "../../playback/media-element-playback";
+} from "../../playback/engine/media-element-playback";
 import {
   isActiveJob,
   jobDisplayTitle,

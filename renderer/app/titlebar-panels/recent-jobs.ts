@@ -4,7 +4,7 @@ import {
   type PublicInferenceJob,
 } from "../../../shared/inference";
 import { apiDelete, apiFetch, apiGet, apiPost } from "../../api/api-client";
-import { generatedAudioProjectApi } from "../../api/project-api";
+import { generatedAudioProjectApi } from "../../api/generated-audio-api";
 
 const VISIBLE_JOBS = 12;
 

@@ -1,5 +1,5 @@
 import type { Playlist, PlaylistAudio } from "../../../shared/playlists";
-import { formatPlaybackTime } from "../../playback/playback-time";
+import { formatPlaybackTime } from "../../playback/cards/playback-time";
 
 export function availablePlaylistAudio({ tracks }: Playlist) {
   return tracks.flatMap((track) => track.audio ?? []);

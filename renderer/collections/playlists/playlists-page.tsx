@@ -2,7 +2,7 @@ import { Plus } from "lucide-react";
 import { useContext, useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { PageContent, PageScrollArea } from "../../page-kit/page-wrappers";
 import { PlainView } from "../../page-kit/plain-views";
-import { PersistentPreviewContext } from "../../playback/persistent-preview";
+import { PersistentPreviewContext } from "../../playback/player/persistent-preview";
 import { THEME_AREA_CLASSES } from "../../theme/area-classes";
 import { PRODUCT_AREA_ICONS } from "../../theme/area-icons";
 import { Button } from "../../ui/button";

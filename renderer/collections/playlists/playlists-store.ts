@@ -1,8 +1,8 @@
 import type { Playlist, PlaylistSummary } from "../../../shared/playlists";
 import { apiErrorMessage } from "../../api/api-client";
 import { reconcileListById } from "../../api/structural-reuse";
-import type { PersistentPreviewStore } from "../../playback/preview-store";
-import { isSameTrack } from "../../playback/preview-track";
+import { isSameTrack } from "../../playback/engine/preview-track";
+import type { PersistentPreviewStore } from "../../playback/player/preview-store";
 import { availablePlaylistAudio } from "./playlist-tracks";
 import {
   createPlaylistRequest,

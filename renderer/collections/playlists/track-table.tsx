@@ -9,8 +9,8 @@ import {
 import { isSortable } from "@dnd-kit/react/sortable";
 import { type ReactNode, useMemo, useRef, useState } from "react";
 import type { PlaylistTrack } from "../../../shared/playlists";
-import { usePersistentPreview } from "../../playback/persistent-preview";
-import { isSameTrack } from "../../playback/preview-track";
+import { isSameTrack } from "../../playback/engine/preview-track";
+import { usePersistentPreview } from "../../playback/player/persistent-preview";
 import { useRowsNearWindow } from "../../ui/use-rows-near-window";
 import { moveTrackId } from "./playlist-tracks";
 import type { PlaylistsStore } from "./playlists-store";

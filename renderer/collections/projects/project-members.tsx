@@ -8,7 +8,7 @@ import {
 import type { TolmiraProjectDetail } from "../../../shared/kinds/project-detail";
 import { errorText } from "../../api/api-client";
 import { getGeneratedAudioOwner } from "../../api/generated-audio-owner";
-import { toProjectSummary } from "../../api/project-views";
+import { toProjectSummary } from "../../api/generated-audio-views";
 import { CardGrid } from "../../library/card-grid";
 import { copyPrompt, deleteLibraryItem } from "../../library/item-actions";
 import { GeneratedAudioLibraryCard } from "../../library/library-card";
@@ -20,7 +20,7 @@ import { useCardExports } from "../../library/use-card-exports";
 import { DeleteAudioDialog } from "../../page-kit/delete-audio-dialog";
 import { notify } from "../../page-kit/notify";
 import { usePlace } from "../../page-kit/places";
-import { PersistentPreviewContext } from "../../playback/persistent-preview";
+import { PersistentPreviewContext } from "../../playback/player/persistent-preview";
 import { KIND_PRODUCT_AREAS } from "../../theme/area-classes";
 import { ProductAreaGradientIcon } from "../../theme/area-icons";
 import { Button } from "../../ui/button";

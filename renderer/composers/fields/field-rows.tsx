@@ -8,6 +8,7 @@ import {
   type GenerationMode,
 } from "../../../shared/kinds/generated-audio-recipes";
 import { cn } from "../../ui/class-names";
+import { type Choice, GeneratedAudioSegmentedControl } from "../../ui/segmented-control";
 import { Skeleton } from "../../ui/skeleton";
 import { ComposerNumberInput } from "./composer-number-input";
 import { ComposerFieldLabel, type FieldLabel } from "./field-label";
@@ -17,7 +18,6 @@ import {
   type ComposerPresentation,
   WITHOUT_SPIN_BUTTONS_CLASSES,
 } from "./field-looks";
-import { type Choice, GeneratedAudioSegmentedControl } from "./segmented-control";
 import { ModelSelect, NativeSelect } from "./selects";
 
 // The rows that recipe forms are written in. A row says what it holds; what it looks like, and

@@ -1,9 +1,9 @@
 import { ChevronDown } from "lucide-react";
 import type { ComponentProps } from "react";
 import { cn } from "../../ui/class-names";
+import type { Choice } from "../../ui/segmented-control";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "../../ui/select";
 import { COMPOSER_CONTROL_CLASSES, type ComposerPresentation } from "./field-looks";
-import type { Choice } from "./segmented-control";
 
 interface ModelSelectProps {
   label: string;

@@ -2,9 +2,9 @@ import { useEffect, useMemo, useState } from "react";
 import { describeFailure } from "../../api/api-client";
 import { reuseIfDeepEqual } from "../../api/structural-reuse";
 import { usePresetLeaveGuard } from "../../page-kit/preset-guard";
+import { useLatest } from "../../ui/use-latest";
 import { type ComposedKind, type PresetDraft, presetDraftsEqual } from "../drafts";
 import type { GeneratedAudioPresetSession } from "../navigation-state";
-import { useLatest } from "../use-latest";
 import { generatedAudioPresetApi, type Preset, sortPresets } from "./preset-client";
 
 interface PresetOptions<K extends ComposedKind> {

@@ -2,11 +2,11 @@ import { ChevronDown } from "lucide-react";
 import { useContext, useId, useState } from "react";
 import { cn } from "../../ui/class-names";
 import { Popover, PopoverContent, PopoverTrigger } from "../../ui/popover";
+import type { Choice } from "../../ui/segmented-control";
 import type { FieldLabel } from "../fields/field-label";
 import { COMPOSER_CONTROL_CLASSES } from "../fields/field-looks";
 import { FieldContext, FieldRow } from "../fields/field-rows";
 import { SEARCH_LIST_POPOVER_CLASSES, SearchList } from "../fields/search-list";
-import type { Choice } from "../fields/segmented-control";
 import { SURPRISE_LABEL } from "./song-draft";
 
 interface SearchableChoiceProps {

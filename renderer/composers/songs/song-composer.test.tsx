@@ -3,7 +3,7 @@ import { describe, expect, it, vi } from "vitest";
 import { MUSICAL_KEY_OPTIONS } from "../../../shared/kinds/model-parameters";
 import type { SongPresetDraft } from "../../../shared/kinds/song-recipes";
 import type { SongOptionsView } from "../../../shared/kinds/song-views";
-import type { VariationView } from "../../api/project-views";
+import type { VariationView } from "../../api/generated-audio-views";
 import { passTime, stopTime } from "../../api/testing/pass-time";
 import {
   field,

@@ -25,7 +25,7 @@ import {
   LYRIA_SONG_MODEL_ID,
   type LyriaGenerationSettings,
 } from "../../../shared/lyria";
-import type { VariationView } from "../../api/project-views";
+import type { VariationView } from "../../api/generated-audio-views";
 import { advancedFromRecipe } from "../kinds/advanced-fields";
 import { lyriaSettingsOf } from "../lyria-settings";
 import {

@@ -4,13 +4,13 @@ import { FIXED_SONG_MODEL, type SongModelId } from "../../../shared/kinds/song-m
 import type { SongPresetDraft } from "../../../shared/kinds/song-recipes";
 import type { SongOptionsView } from "../../../shared/kinds/song-views";
 import { isLyriaModelId } from "../../../shared/lyria";
-import type { VariationView } from "../../api/project-views";
+import type { VariationView } from "../../api/generated-audio-views";
 import { useDiskSpace } from "../../page-kit/disk-space";
+import { useLatest } from "../../ui/use-latest";
 import { generateLabel } from "../generate-button";
 import { type Adoption, comparisonDraftOf, sessionToCarry } from "../presets/adoption";
 import { useGeneratedAudioPresets } from "../presets/use-generated-audio-presets";
 import type { ComposerProps } from "../use-composer";
-import { useLatest } from "../use-latest";
 import { useSubmission } from "../use-submission";
 import { useAudioInput } from "./audio-input/use-audio-input";
 import { withOfferedChoices } from "./song-choices";

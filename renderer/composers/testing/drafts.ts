@@ -2,7 +2,7 @@ import {
   MUSIC_ADVANCED_FIELDS,
   SOUND_FX_ADVANCED_FIELDS,
 } from "../../../shared/kinds/generated-audio-presets";
-import type { VariationView } from "../../api/project-views";
+import type { VariationView } from "../../api/generated-audio-views";
 import type { Draft, PromptedKind } from "../drafts";
 import { emptyAdvanced } from "../kinds/advanced-fields";
 

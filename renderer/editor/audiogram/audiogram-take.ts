@@ -4,7 +4,7 @@ import type { ExportedVariation } from "../../../shared/exports";
 import type { TrimCues } from "../../../shared/kinds/generated-audio-views";
 import { peakStoreForVariation } from "../../../shared/peaks/audiowaveform";
 import type { PeakStore } from "../../../shared/peaks/peak-store";
-import type { ProjectView } from "../../api/project-views";
+import type { ProjectView } from "../../api/generated-audio-views";
 import { reportRendererDiagnostic } from "../../api/renderer-diagnostics";
 import { fetchVariationAudio, fetchVariationPeaks } from "../../api/variation-assets";
 

@@ -4,7 +4,7 @@ import { notify } from "../../page-kit/notify";
 import {
   createMediaElementPlayback,
   type MediaElementPlayback,
-} from "../../playback/media-element-playback";
+} from "../../playback/engine/media-element-playback";
 
 /** Plays a trim range, and tells on every frame how far it is. Only what moves subscribes. */
 export class PreviewPlayback {

@@ -9,10 +9,10 @@ import {
 } from "../../../shared/audiogram-design";
 import type { AudiogramExportProgress, AudiogramExportRequest } from "../../../shared/exports";
 import { codePointLength } from "../../../shared/text";
-import { GeneratedAudioSegmentedControl } from "../../composers/fields/segmented-control";
 import { Button } from "../../ui/button";
 import { Input } from "../../ui/input";
 import { Progress } from "../../ui/progress";
+import { GeneratedAudioSegmentedControl } from "../../ui/segmented-control";
 import type { PreviewPlayback } from "./preview-playback";
 import type { AudiogramExportState } from "./use-audiogram-export";
 

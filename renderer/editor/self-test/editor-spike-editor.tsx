@@ -1,6 +1,6 @@
 import { type CSSProperties, type RefObject, useEffect, useMemo, useRef, useState } from "react";
 import { EDITOR_SPIKE_TIMELINE_SAMPLES_PER_PIXEL } from "../../../shared/editor-spike";
-import type { TimelineTrack } from "../../playback/timeline-engine";
+import type { TimelineTrack } from "../../playback/engine/timeline-engine";
 import { useAppThemeId, useIsDarkTheme } from "../../theme/theme-context";
 import { Button } from "../../ui/button";
 import { clipOf, clipTimes } from "../timeline/timeline";

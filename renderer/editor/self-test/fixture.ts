@@ -6,7 +6,7 @@ import {
 import { parseAudiowaveformBinary } from "../../../shared/peaks/audiowaveform";
 import type { PeakStore } from "../../../shared/peaks/peak-store";
 import { apiFetch } from "../../api/api-client";
-import { decodeEditorAudio } from "../../playback/editor-audio-context";
+import { decodeEditorAudio } from "../../playback/engine/editor-audio-context";
 import { buildClipTrack } from "../trim/clip-track";
 import { createTrimGeometry, type TrimGeometry, type VariationTrim } from "../trim/trim-model";
 

@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished, vi } from "vitest";
 import type { EditorSpikeProbeSnapshot } from "../../../shared/editor-spike";
-import peakWorkerScript from "../../playback/peak-worker-script.js?raw";
+import peakWorkerScript from "../../playback/engine/peak-worker-script.js?raw";
 import { installEditorSpikeProbes } from "./probes";
 
 // A passing self-test sees none of this, so it would never notice a probe that has gone blind.

@@ -3,8 +3,11 @@ import {
   type EditorSpikeReport,
 } from "../../../shared/editor-spike";
 import { errorMessage } from "../../../shared/errors";
-import { closeEditorAudioContext, editorAudioContext } from "../../playback/editor-audio-context";
-import type { TimelineTrack } from "../../playback/timeline-engine";
+import {
+  closeEditorAudioContext,
+  editorAudioContext,
+} from "../../playback/engine/editor-audio-context";
+import type { TimelineTrack } from "../../playback/engine/timeline-engine";
 import { clipOf } from "../timeline/timeline";
 import { decodeFixture, type Fixture, fetchFixture } from "./fixture";
 

@@ -1,7 +1,7 @@
 import { renderHook, waitFor } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
-import WORKER_SOURCE from "../../playback/peak-worker-script.js?raw";
-import type { TimelineClip } from "../../playback/timeline-engine";
+import WORKER_SOURCE from "../../playback/engine/peak-worker-script.js?raw";
+import type { TimelineClip } from "../../playback/engine/timeline-engine";
 import { levelsOfBars, useSourcePeaks } from "./clip-peaks";
 
 it("keeps a hit under its bar where a bar is no whole number of peaks", () => {

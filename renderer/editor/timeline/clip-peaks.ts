@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useState } from "react";
 import type { PeakStore } from "../../../shared/peaks/peak-store";
-import { createPeakWorkerClient } from "../../playback/peak-worker";
-import type { TimelineClip } from "../../playback/timeline-engine";
-import { normalizedPeakAmplitudes } from "../../playback/trim-view";
+import { createPeakWorkerClient } from "../../playback/engine/peak-worker";
+import type { TimelineClip } from "../../playback/engine/timeline-engine";
+import { normalizedPeakAmplitudes } from "../../playback/engine/trim-view";
 
 /** How far a clip's whole source swings, whatever part of it is kept. */
 export interface SourcePeaks {

@@ -8,12 +8,12 @@ import {
   useState,
   useSyncExternalStore,
 } from "react";
-import { useLatest } from "../../composers/use-latest";
 import {
   createTimelineAudioEngine,
   type TimelineAudioEngine,
   type TimelineTrack,
-} from "../../playback/timeline-engine";
+} from "../../playback/engine/timeline-engine";
+import { useLatest } from "../../ui/use-latest";
 import { Timeline, type TimelineOptions } from "./timeline";
 
 interface TimelineTracks {

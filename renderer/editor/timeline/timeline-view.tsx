@@ -9,7 +9,7 @@ import {
   useState,
 } from "react";
 import { formatPlaybackClock } from "../../../shared/playback-clock";
-import type { TimelineClip } from "../../playback/timeline-engine";
+import type { TimelineClip } from "../../playback/engine/timeline-engine";
 import { cn } from "../../ui/class-names";
 import { EDITOR_CLIP_HEADER_HEIGHT } from "../editor-sizes";
 import { useSourcePeaks } from "./clip-peaks";

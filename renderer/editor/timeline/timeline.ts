@@ -3,7 +3,7 @@ import type {
   TimelineAudioEngine,
   TimelineClip,
   TimelineTrack,
-} from "../../playback/timeline-engine";
+} from "../../playback/engine/timeline-engine";
 
 interface TimelineState {
   /** It has an engine, and can play. */

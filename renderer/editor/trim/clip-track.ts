@@ -1,5 +1,5 @@
 import type { PeakStore } from "../../../shared/peaks/peak-store";
-import type { TimelineTrack } from "../../playback/timeline-engine";
+import type { TimelineTrack } from "../../playback/engine/timeline-engine";
 import type { ClipGeometry } from "./trim-model";
 
 interface TrackSource {

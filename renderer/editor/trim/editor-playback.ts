@@ -5,7 +5,7 @@ import {
   type NowPlayingSession,
   type NowPlayingSource,
   nowPlayingSession,
-} from "../../playback/now-playing";
+} from "../../playback/engine/now-playing";
 import type { Timeline } from "../timeline/timeline";
 
 /** The part that plays, in seconds on the timeline. */

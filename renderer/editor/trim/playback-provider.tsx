@@ -6,7 +6,7 @@ import {
   useState,
   useSyncExternalStore,
 } from "react";
-import { useLatest } from "../../composers/use-latest";
+import { useLatest } from "../../ui/use-latest";
 import { useTimeline, useTimelineState } from "../timeline/timeline-provider";
 import { EditorPlayback, type PlaybackSubject } from "./editor-playback";
 

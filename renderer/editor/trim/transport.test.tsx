@@ -4,8 +4,11 @@ import { StrictMode, useState } from "react";
 import { expect, it, vi } from "vitest";
 import { PeakStore } from "../../../shared/peaks/peak-store";
 import { heldAnswer } from "../../api/testing/fake-host";
+import {
+  createTimelineAudioEngine,
+  type TimelineTrack,
+} from "../../playback/engine/timeline-engine";
 import { fakeAudioContext } from "../../playback/testing/fake-audio-context";
-import { createTimelineAudioEngine, type TimelineTrack } from "../../playback/timeline-engine";
 import { TooltipProvider } from "../../ui/tooltip";
 import { clipOf, clipTimes } from "../timeline/timeline";
 import { TimelineProvider } from "../timeline/timeline-provider";

@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
 import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
-import { useLatest } from "../../composers/use-latest";
-import { subscribeSpaceShortcut } from "../../playback/space-shortcut";
+import { subscribeSpaceShortcut } from "../../playback/player/space-shortcut";
 import { Notice } from "../../ui/notice";
+import { useLatest } from "../../ui/use-latest";
 import { EditorToolbar, playbackClockText, type Tool } from "../editor-toolbar";
 import { useTimeline, useTimelineState } from "../timeline/timeline-provider";
 import type { PlaybackRange } from "./editor-playback";

@@ -1,4 +1,4 @@
-import type { TimelineClip, TimelineTrack } from "../../playback/timeline-engine";
+import type { TimelineClip, TimelineTrack } from "../../playback/engine/timeline-engine";
 import { clipOf, type Timeline, withClip } from "../timeline/timeline";
 import type { ClipEdge } from "../timeline/timeline-view";
 import {

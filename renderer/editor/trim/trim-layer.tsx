@@ -1,7 +1,7 @@
 import { type ReactNode, type RefObject, useEffect, useId, useMemo, useRef, useState } from "react";
 import { clamp } from "../../../shared/clamp";
-import { useLatest } from "../../composers/use-latest";
-import type { TimelineTrack } from "../../playback/timeline-engine";
+import type { TimelineTrack } from "../../playback/engine/timeline-engine";
+import { useLatest } from "../../ui/use-latest";
 import { clipOf, clipTimes } from "../timeline/timeline";
 import { useTimeline, useTimelineTracks } from "../timeline/timeline-provider";
 import {

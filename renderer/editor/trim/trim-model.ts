@@ -1,6 +1,6 @@
 import { clamp } from "../../../shared/clamp";
 import type { TrimCues, VariationAudio } from "../../../shared/kinds/generated-audio-views";
-import type { TimelineClip } from "../../playback/timeline-engine";
+import type { TimelineClip } from "../../playback/engine/timeline-engine";
 import type { ClipEdge } from "../timeline/timeline-view";
 
 // The host keeps a trim in frames of the source. The editor shows the same audio decoded at the

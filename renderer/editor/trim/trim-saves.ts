@@ -1,6 +1,6 @@
 import { apiErrorCode, isApiError } from "../../api/api-client";
-import { generatedAudioProjectApi } from "../../api/project-api";
-import type { ProjectView, VariationView } from "../../api/project-views";
+import { generatedAudioProjectApi } from "../../api/generated-audio-api";
+import type { ProjectView, VariationView } from "../../api/generated-audio-views";
 import { notify } from "../../page-kit/notify";
 import { usePresetLeaveGuard } from "../../page-kit/preset-guard";
 import type { UnsavedWork } from "../../page-kit/unsaved-work";

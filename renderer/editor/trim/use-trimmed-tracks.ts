@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import type { VariationView } from "../../api/project-views";
-import type { TimelineTrack } from "../../playback/timeline-engine";
+import type { VariationView } from "../../api/generated-audio-views";
+import type { TimelineTrack } from "../../playback/engine/timeline-engine";
 import { clipOf } from "../timeline/timeline";
 import { buildClipTrack } from "./clip-track";
 import { currentVariationTrim, sameTrim, type VariationTrim } from "./trim-model";

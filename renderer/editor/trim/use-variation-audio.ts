@@ -3,10 +3,10 @@ import { errorMessage } from "../../../shared/errors";
 import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
 import { peakStoreForVariation } from "../../../shared/peaks/audiowaveform";
 import type { PeakStore } from "../../../shared/peaks/peak-store";
-import type { VariationView } from "../../api/project-views";
+import type { VariationView } from "../../api/generated-audio-views";
 import { reportRendererDiagnostic } from "../../api/renderer-diagnostics";
 import { fetchVariationAudioBytes, fetchVariationPeaks } from "../../api/variation-assets";
-import { decodeEditorAudio } from "../../playback/editor-audio-context";
+import { decodeEditorAudio } from "../../playback/engine/editor-audio-context";
 import { createTrimGeometry, type TrimGeometry } from "./trim-model";
 
 export interface LoadedAudio {

@@ -1,11 +1,11 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import { useNavigate } from "react-router";
+import { generatedAudioProjectApi } from "../../api/generated-audio-api";
 import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../../api/generated-audio-owner";
-import { generatedAudioProjectApi } from "../../api/project-api";
-import type { ProjectView } from "../../api/project-views";
-import { useLatest } from "../../composers/use-latest";
+import type { ProjectView } from "../../api/generated-audio-views";
 import { useDiskSpace } from "../../page-kit/disk-space";
 import { BYPASS_PRESET_GUARD_STATE } from "../../page-kit/leave-guard";
+import { useLatest } from "../../ui/use-latest";
 import { selectedVariationOf } from "../editor-view";
 import { useTrimSaves } from "../trim/trim-saves";
 import type { useProjectMutation } from "../use-project-mutation";

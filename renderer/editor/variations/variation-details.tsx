@@ -1,7 +1,7 @@
 import { BadgeCheck, Check, CircleAlert, RotateCw, Square } from "lucide-react";
 import { useState } from "react";
 import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
-import type { VariationView } from "../../api/project-views";
+import type { VariationView } from "../../api/generated-audio-views";
 import { useAppSettings } from "../../page-kit/app-settings";
 import { useDiskSpace } from "../../page-kit/disk-space";
 import { Button } from "../../ui/button";

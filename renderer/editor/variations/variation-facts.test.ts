@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { VariationView } from "../../api/project-views";
+import type { VariationView } from "../../api/generated-audio-views";
 import { sampleTake } from "../../composers/testing/drafts";
 import { variationFacts } from "./variation-facts";
 

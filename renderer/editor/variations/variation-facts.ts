@@ -5,7 +5,7 @@ import { isSoundFxModelId, soundFxModelSpec } from "../../../shared/kinds/sound-
 import { toneModelParameters } from "../../../shared/kinds/tone-models";
 import { isToneModelId, toneTypeDefinition } from "../../../shared/kinds/tone-types";
 import { isLyriaModelId, type LyriaGenerationSettings } from "../../../shared/lyria";
-import type { VariationView } from "../../api/project-views";
+import type { VariationView } from "../../api/generated-audio-views";
 
 interface VariationFact {
   term: string;

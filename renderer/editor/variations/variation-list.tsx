@@ -1,6 +1,6 @@
 import { BadgeCheck, ChevronRight, Circle, CircleAlert, Ellipsis, Trash2 } from "lucide-react";
 import { memo, useEffect, useId, useRef } from "react";
-import type { ProjectView, VariationView } from "../../api/project-views";
+import type { ProjectView, VariationView } from "../../api/generated-audio-views";
 import {
   OWNER_ACCENT_TEXT_CLASSES,
   OWNER_BADGE_CLASSES,

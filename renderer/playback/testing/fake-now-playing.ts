@@ -1,5 +1,5 @@
 import { onTestFinished } from "vitest";
-import { createNowPlayingSession, type SystemMediaSession } from "../now-playing";
+import { createNowPlayingSession, type SystemMediaSession } from "../engine/now-playing";
 
 /** A real session over a system that the test can look at, and whose media keys it can press. */
 export function fakeNowPlaying() {

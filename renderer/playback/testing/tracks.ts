@@ -1,4 +1,4 @@
-import type { PreviewTrack } from "../preview-track";
+import type { PreviewTrack } from "../engine/preview-track";
 
 /** Ten seconds at 1000 Hz, trimmed to the seconds from 2 to 6. */
 export function previewTrack(title: string, change: Partial<PreviewTrack> = {}): PreviewTrack {

@@ -4,7 +4,7 @@ import {
   SONG_AUDIO_INPUT_STRENGTH_MAX,
   SONG_AUDIO_INPUT_STRENGTH_MIN,
 } from "../../../../shared/kinds/song-audio-inputs";
-import { formatPlaybackTime } from "../../../playback/playback-time";
+import { formatPlaybackTime } from "../../../playback/cards/playback-time";
 import { PRODUCT_AREA_ICONS } from "../../../theme/area-icons";
 import { Button } from "../../../ui/button";
 import { ButtonGroup } from "../../../ui/button-group";

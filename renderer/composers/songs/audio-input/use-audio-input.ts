@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import { apiDeleteSongAudioInput } from "../../../api/song-requests";
-import { useLatest } from "../../use-latest";
+import { useLatest } from "../../../ui/use-latest";
 import type { ImportedAudioInput, SongComposerDraft } from "../song-draft";
 import {
   type ImportRun,

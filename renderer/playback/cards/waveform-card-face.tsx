@@ -1,11 +1,11 @@
 import { Pause, Play } from "lucide-react";
 import type { KeyboardEvent, MouseEvent } from "react";
-import { clamp } from "../../shared/clamp";
-import { KIND_THEME_AREA_CLASSES } from "../theme/area-classes";
-import { cn } from "../ui/class-names";
-import { Spinner } from "../ui/spinner";
-import type { PreviewTrack } from "./preview-track";
-import { clampToView, type TrimBounds, timeAtFractionOfView } from "./trim-view";
+import { clamp } from "../../../shared/clamp";
+import { KIND_THEME_AREA_CLASSES } from "../../theme/area-classes";
+import { cn } from "../../ui/class-names";
+import { Spinner } from "../../ui/spinner";
+import type { PreviewTrack } from "../engine/preview-track";
+import { clampToView, type TrimBounds, timeAtFractionOfView } from "../engine/trim-view";
 import type { CardWaveform } from "./use-card-waveform";
 
 interface WaveformCardFaceProps {

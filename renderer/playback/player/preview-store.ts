@@ -1,11 +1,11 @@
-import { clamp } from "../../shared/clamp";
+import { clamp } from "../../../shared/clamp";
 import {
   type NowPlayingLease,
   type NowPlayingSession,
   type NowPlayingSource,
   nowPlayingSession,
-} from "./now-playing";
-import { isSameTrack, type PreviewTrack, trimSeconds } from "./preview-track";
+} from "../engine/now-playing";
+import { isSameTrack, type PreviewTrack, trimSeconds } from "../engine/preview-track";
 
 export interface PersistentPreviewState {
   track: PreviewTrack | null;

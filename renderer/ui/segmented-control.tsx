@@ -1,4 +1,4 @@
-import { cn } from "../../ui/class-names";
+import { cn } from "./class-names";
 
 export interface Choice<Id extends string> {
   id: Id;

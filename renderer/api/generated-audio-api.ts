@@ -18,7 +18,7 @@ import {
   toProjectSummary,
   toProjectView,
   toVariationView,
-} from "./project-views";
+} from "./generated-audio-views";
 import { normalizeLyriaSongRequest } from "./song-requests";
 
 type Kind = GeneratedAudioProjectKind;

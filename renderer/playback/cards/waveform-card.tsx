@@ -1,9 +1,9 @@
 import { useContext, useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
+import { type PreviewTrack, previewTrackKey } from "../engine/preview-track";
+import { PersistentPreviewContext, usePersistentPreview } from "../player/persistent-preview";
+import { loadAudioPreviewBar } from "../player/preview-bar-slot";
+import type { PersistentPreviewStore } from "../player/preview-store";
 import { LocalCardPlayback } from "./local-card-playback";
-import { PersistentPreviewContext, usePersistentPreview } from "./persistent-preview";
-import { loadAudioPreviewBar } from "./preview-bar-slot";
-import type { PersistentPreviewStore } from "./preview-store";
-import { type PreviewTrack, previewTrackKey } from "./preview-track";
 import { useCardWaveform } from "./use-card-waveform";
 import { WaveformCardFace } from "./waveform-card-face";
 

@@ -1,5 +1,5 @@
-import { clamp } from "../../shared/clamp";
-import type { PeakStore } from "../../shared/peaks/peak-store";
+import { clamp } from "../../../shared/clamp";
+import type { PeakStore } from "../../../shared/peaks/peak-store";
 
 /** Source frames; the end is exclusive. */
 export interface FrameRange {

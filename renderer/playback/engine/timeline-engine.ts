@@ -1,4 +1,4 @@
-import type { PeakStore } from "../../shared/peaks/peak-store";
+import type { PeakStore } from "../../../shared/peaks/peak-store";
 import { editorAudioContext } from "./editor-audio-context";
 
 export interface TimelineTrack {

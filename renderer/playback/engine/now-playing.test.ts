@@ -1,7 +1,7 @@
 import { expect, it, vi } from "vitest";
+import { fakeNowPlaying } from "../testing/fake-now-playing";
 import { createMediaElementPlayback } from "./media-element-playback";
 import type { NowPlayingSource } from "./now-playing";
-import { fakeNowPlaying } from "./testing/fake-now-playing";
 
 function source(title: string, change: Partial<NowPlayingSource> = {}) {
   return {

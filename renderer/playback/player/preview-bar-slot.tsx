@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { cachedModuleLoad, lazyComponent } from "../page-kit/lazy-component";
+import { cachedModuleLoad, lazyComponent } from "../../page-kit/lazy-component";
 import type { AudioPreviewBarProps } from "./audio-preview-bar";
 import { usePersistentPreview } from "./persistent-preview";
 

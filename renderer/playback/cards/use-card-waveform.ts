@@ -1,19 +1,19 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useState } from "react";
-import { errorMessage } from "../../shared/errors";
-import type { PeakStore } from "../../shared/peaks/peak-store";
-import { NoAnswerError } from "../api/api-client";
-import { isHostAwayError } from "../api/variation-assets";
-import { useAppThemeId, useIsDarkTheme } from "../theme/theme-context";
-import { formatPlaybackTime } from "./playback-time";
-import type { PreviewTrack } from "./preview-track";
-import { loadTrackPeaks } from "./track-assets";
+import { errorMessage } from "../../../shared/errors";
+import type { PeakStore } from "../../../shared/peaks/peak-store";
+import { NoAnswerError } from "../../api/api-client";
+import { isHostAwayError } from "../../api/variation-assets";
+import { useAppThemeId, useIsDarkTheme } from "../../theme/theme-context";
+import type { PreviewTrack } from "../engine/preview-track";
 import {
   clampToView,
   fractionOfViewAtTime,
   generatedAudioTrimBounds,
   normalizedPeakAmplitudes,
   type TrimBounds,
-} from "./trim-view";
+} from "../engine/trim-view";
+import { formatPlaybackTime } from "./playback-time";
+import { loadTrackPeaks } from "./track-assets";
 import { applyWaveformTheme } from "./waveform-colors";
 import { WaveformView } from "./waveform-view";
 

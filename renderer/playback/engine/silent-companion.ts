@@ -1,4 +1,4 @@
-import { createPcm16WaveHeader } from "../../shared/wave-header";
+import { createPcm16WaveHeader } from "../../../shared/wave-header";
 
 /**
  * The system offers its media keys only to a page that plays a media element. While the sound

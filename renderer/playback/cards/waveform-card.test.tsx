@@ -1,13 +1,13 @@
 import { fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { StrictMode } from "react";
 import { beforeEach, expect, it, vi } from "vitest";
-import { encodeAudiowaveformHeader } from "../../shared/peaks/audiowaveform";
-import { fakeHost, refusal } from "../api/testing/fake-host";
-import { passTime, stopTime } from "../api/testing/pass-time";
-import { PersistentPreviewContext } from "./persistent-preview";
-import { createPersistentPreviewStore } from "./preview-store";
-import { fakeNowPlaying } from "./testing/fake-now-playing";
-import { previewTrack } from "./testing/tracks";
+import { encodeAudiowaveformHeader } from "../../../shared/peaks/audiowaveform";
+import { fakeHost, refusal } from "../../api/testing/fake-host";
+import { passTime, stopTime } from "../../api/testing/pass-time";
+import { PersistentPreviewContext } from "../player/persistent-preview";
+import { createPersistentPreviewStore } from "../player/preview-store";
+import { fakeNowPlaying } from "../testing/fake-now-playing";
+import { previewTrack } from "../testing/tracks";
 import { GeneratedAudioWaveformCard } from "./waveform-card";
 
 const [kick, snare] = [previewTrack("kick"), previewTrack("snare")];

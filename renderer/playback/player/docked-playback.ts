@@ -1,11 +1,11 @@
-import { createFetchThenPlay } from "./fetch-then-play";
+import { createFetchThenPlay } from "../engine/fetch-then-play";
+import type { TrimBounds } from "../engine/trim-view";
+import { createTrimmedPreviewPlayer } from "../engine/trimmed-preview-player";
 import {
   IDLE_PREVIEW_STATE,
   type PersistentPreviewStore,
   type PlayerReport,
 } from "./preview-store";
-import type { TrimBounds } from "./trim-view";
-import { createTrimmedPreviewPlayer } from "./trimmed-preview-player";
 
 interface DockedPlaybackOptions {
   store: PersistentPreviewStore;

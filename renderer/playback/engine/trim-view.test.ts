@@ -1,7 +1,8 @@
 import { expect, it } from "vitest";
-import { PeakStore } from "../../shared/peaks/peak-store";
-import { formatPlaybackTime } from "./playback-time";
-import { previewTrack } from "./testing/tracks";
+import { PeakStore } from "../../../shared/peaks/peak-store";
+import { formatPlaybackTime } from "../cards/playback-time";
+import { barLevels } from "../cards/waveform-view";
+import { previewTrack } from "../testing/tracks";
 import {
   fractionOfViewAtTime,
   generatedAudioTrimBounds,
@@ -9,7 +10,6 @@ import {
   playbackStartInView,
   timeAtFractionOfView,
 } from "./trim-view";
-import { barLevels } from "./waveform-view";
 
 const view = generatedAudioTrimBounds(previewTrack("kick"));
 

@@ -9,13 +9,13 @@ import {
   useSyncExternalStore,
 } from "react";
 import { useLocation } from "react-router";
+import { previewTrackKey } from "../engine/preview-track";
 import {
   createPersistentPreviewStore,
   IDLE_PREVIEW_STATE,
   type PersistentPreviewState,
   type PersistentPreviewStore,
 } from "./preview-store";
-import { previewTrackKey } from "./preview-track";
 
 /** The state without the two fields that move while sound runs. See `store.followTime`. */
 export type PreviewStatus = Omit<PersistentPreviewState, "currentTime" | "seek">;

@@ -1,5 +1,5 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from "react";
-import { reducedMotionQuery } from "../ui/reduced-motion";
+import { reducedMotionQuery } from "../../ui/reduced-motion";
 
 const HEIGHT = "--audio-preview-height";
 const PROGRESS = "--audio-preview-progress";

@@ -1,4 +1,4 @@
-import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
+import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
 import type { FrameRange } from "./trim-view";
 
 /** A finished variation with all that a player needs to know about its audio. */

@@ -1,4 +1,4 @@
-import type { PeakStore } from "../../shared/peaks/peak-store";
+import type { PeakStore } from "../../../shared/peaks/peak-store";
 
 /** The rate of the shared context, and so of every decoded buffer and every timeline. */
 const EDITOR_SAMPLE_RATE = 48_000;

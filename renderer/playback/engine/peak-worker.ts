@@ -1,10 +1,10 @@
-import { isRecord } from "../../shared/guards";
-import { type PeakBits, requirePeakBits } from "../../shared/peaks/peak-channels";
-import { PeakStore, type PeakStoreInit } from "../../shared/peaks/peak-store";
+import { isRecord } from "../../../shared/guards";
+import { type PeakBits, requirePeakBits } from "../../../shared/peaks/peak-channels";
+import { PeakStore, type PeakStoreInit } from "../../../shared/peaks/peak-store";
 import {
   requireNonNegativeSafeInteger,
   requirePositiveSafeInteger,
-} from "../../shared/peaks/safe-integers";
+} from "../../../shared/peaks/safe-integers";
 import PEAK_WORKER_SOURCE from "./peak-worker-script.js?raw";
 
 export interface PeakWorkerRequest {

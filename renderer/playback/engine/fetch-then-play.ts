@@ -1,4 +1,4 @@
-import { isAbortError } from "../api/api-client";
+import { isAbortError } from "../../api/api-client";
 
 export interface FetchThenPlayOptions<AudioFile = Blob> {
   fetchAudio(signal: AbortSignal): Promise<AudioFile>;

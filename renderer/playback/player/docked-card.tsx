@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { errorMessage } from "../../shared/errors";
+import { errorMessage } from "../../../shared/errors";
+import { fetchTrackAudioBytes } from "../cards/track-assets";
+import { useCardWaveform } from "../cards/use-card-waveform";
+import { WaveformCardFace } from "../cards/waveform-card-face";
+import type { PreviewTrack } from "../engine/preview-track";
 import { startDockedPlayback } from "./docked-playback";
 import type { PreviewStatus } from "./persistent-preview";
 import type { PersistentPreviewStore } from "./preview-store";
-import type { PreviewTrack } from "./preview-track";
-import { fetchTrackAudioBytes } from "./track-assets";
-import { useCardWaveform } from "./use-card-waveform";
-import { WaveformCardFace } from "./waveform-card-face";
 
 interface DockedCardProps {
   store: PersistentPreviewStore;

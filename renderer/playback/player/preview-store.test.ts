@@ -1,8 +1,8 @@
 import { expect, it, vi } from "vitest";
+import { fakeNowPlaying } from "../testing/fake-now-playing";
+import { previewTrack } from "../testing/tracks";
 import { isPersistentPlayerRoute } from "./persistent-preview";
 import { createPersistentPreviewStore } from "./preview-store";
-import { fakeNowPlaying } from "./testing/fake-now-playing";
-import { previewTrack } from "./testing/tracks";
 
 const [kick, snare, hat] = [previewTrack("kick"), previewTrack("snare"), previewTrack("hat")];
 

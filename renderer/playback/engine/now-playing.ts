@@ -1,6 +1,6 @@
-import { clamp } from "../../shared/clamp";
-import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
-import { isAbortError } from "../api/api-client";
+import { clamp } from "../../../shared/clamp";
+import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
+import { isAbortError } from "../../api/api-client";
 import artworkUrl from "./now-playing-artwork.png?no-inline";
 import { createSilentCompanion, type SilentCompanion } from "./silent-companion";
 

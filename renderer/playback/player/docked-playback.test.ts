@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { generatedAudioTrimBounds } from "../engine/trim-view";
+import { fakeAudioContext } from "../testing/fake-audio-context";
+import { fakeNowPlaying } from "../testing/fake-now-playing";
+import { previewTrack } from "../testing/tracks";
 import { startDockedPlayback } from "./docked-playback";
 import { createPersistentPreviewStore } from "./preview-store";
-import { fakeAudioContext } from "./testing/fake-audio-context";
-import { fakeNowPlaying } from "./testing/fake-now-playing";
-import { previewTrack } from "./testing/tracks";
-import { generatedAudioTrimBounds } from "./trim-view";
 
 // Store, play controller, trimmed player and engine together, in a window that gets no frames.
 

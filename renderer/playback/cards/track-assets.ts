@@ -1,10 +1,10 @@
-import { peakStoreForVariation } from "../../shared/peaks/audiowaveform";
+import { peakStoreForVariation } from "../../../shared/peaks/audiowaveform";
 import {
   fetchVariationAudio,
   fetchVariationAudioBytes,
   fetchVariationPeaks,
-} from "../api/variation-assets";
-import type { PlayableVariation } from "./preview-track";
+} from "../../api/variation-assets";
+import type { PlayableVariation } from "../engine/preview-track";
 import { RequestQueue } from "./request-queue";
 
 /** A browser opens six connections to one origin. Two stay free for audio and for clicks. */

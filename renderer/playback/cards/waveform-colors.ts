@@ -1,7 +1,7 @@
-import type { AppThemeId } from "../../shared/app-theme";
-import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
-import { getThemeMode } from "../../shared/themes/registry";
-import { solidWaveformColor, waveformGradientStops } from "../theme/waveform-gradients";
+import type { AppThemeId } from "../../../shared/app-theme";
+import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
+import { getThemeMode } from "../../../shared/themes/registry";
+import { solidWaveformColor, waveformGradientStops } from "../../theme/waveform-gradients";
 import { devicePixelWidth, type WaveformColors, type WaveformView } from "./waveform-view";
 
 /** A gradient is as wide as the element, so call this again when the element is resized. */

@@ -2,12 +2,12 @@ import {
   createFetchThenPlay,
   type FetchThenPlay,
   type FetchThenPlayOptions,
-} from "./fetch-then-play";
-import { type NowPlayingLease, nowPlayingSession } from "./now-playing";
-import type { PreviewTrack } from "./preview-track";
-import { unloadAudioElement } from "./silent-companion";
+} from "../engine/fetch-then-play";
+import { type NowPlayingLease, nowPlayingSession } from "../engine/now-playing";
+import type { PreviewTrack } from "../engine/preview-track";
+import { unloadAudioElement } from "../engine/silent-companion";
+import { clampToView, playbackStartInView, type TrimBounds } from "../engine/trim-view";
 import { fetchTrackAudio } from "./track-assets";
-import { clampToView, playbackStartInView, type TrimBounds } from "./trim-view";
 
 interface Subject {
   track: PreviewTrack;

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
+import { fakeAudioContext } from "../testing/fake-audio-context";
 import { timelineSamplesPerPixel } from "./editor-audio-context";
-import { fakeAudioContext } from "./testing/fake-audio-context";
 import {
   createTimelineAudioEngine,
   type TimelineClip,
