@@ -4,7 +4,7 @@ import type { AutomatedRun } from "./automated-run";
 import { databaseFolder } from "./db/database";
 import { installDevelopmentTerminationHandlers } from "./development";
 import { reportDiagnosticError } from "./frame/diagnostics";
-import { hasErrorCode } from "./frame/storage-errors";
+import { hasErrorCode } from "./frame/error-codes";
 import { shutdownUntilSafe } from "./shutdown";
 import { StartupCancelledError, startupLifecycle } from "./startup-lifecycle";
 

@@ -2,7 +2,7 @@ import { join } from "node:path";
 import type { PgDatabase } from "drizzle-orm/pg-core";
 import { drizzle, type PgliteQueryResultHKT } from "drizzle-orm/pglite";
 import { app } from "#desktop";
-import { hasErrorCode } from "../frame/storage-errors";
+import { hasErrorCode } from "../frame/error-codes";
 import { createDurableEngine, openDurableDatabase } from "./durable/open-durable-database";
 import { closeAfterFailure, type Engine } from "./engine";
 import { loadEngineCode } from "./engine-code";

@@ -7,7 +7,8 @@ import {
   generatedAudioExportFormatDetails,
 } from "../../shared/exports";
 import { runAudioHelper } from "../frame/audio-helpers";
-import { READ_WITHOUT_FOLLOWING, readBytesAt } from "../inference/artifacts/wave-files";
+import { readBytesAt } from "../inference/artifacts/wave-files";
+import { READ_WITHOUT_FOLLOWING } from "../storage/file-streams";
 import type { ExportDestination } from "./destination";
 import type { GeneratedAudioExportSource } from "./export-source";
 import { exportThroughFolder } from "./staging";

@@ -1,7 +1,7 @@
 import { link, lstat, rename, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, resolve } from "node:path";
 import type { FileExportResult } from "../../shared/exports";
-import { hasErrorCode } from "../frame/storage-errors";
+import { hasErrorCode } from "../frame/error-codes";
 import { isLibraryAvailable } from "../library/library-availability";
 import { activeLibraryRootAbs } from "../library/storage-root";
 import { isSameFile, pathContainsOnDisk } from "../storage/safe-paths";

@@ -13,10 +13,10 @@ import { getSoundFxProject } from "../generated-audio/sound-fx/sound-fx-projects
 import { getToneProject } from "../generated-audio/tones/tone-projects";
 import { getJobAudioPath } from "../inference/artifacts/job-audio";
 import {
-  READ_WITHOUT_FOLLOWING,
   readPcm16WaveLayoutFromFileDescriptor,
   type WaveMetadata,
 } from "../inference/artifacts/wave-files";
+import { READ_WITHOUT_FOLLOWING } from "../storage/file-streams";
 import { AUDIO_WORDING } from "./wording";
 
 /** The audio of one completed variation, as every export reads it. */

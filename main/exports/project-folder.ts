@@ -12,7 +12,7 @@ import {
   type GeneratedAudioProjectKind,
 } from "../../shared/generated-audio";
 import type { TolmiraProjectDetail } from "../../shared/kinds/project-detail";
-import { hasErrorCode } from "../frame/storage-errors";
+import { hasErrorCode } from "../frame/error-codes";
 import { withGeneratedArtifactLock } from "../inference/artifacts/generated-artifact-lock";
 import { syncFile } from "../storage/durable-files";
 import { safeAbsolutePathInside } from "../storage/safe-paths";

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { chmod, lstat, mkdtemp, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { reportDiagnosticError } from "../frame/diagnostics";
-import { hasErrorCode } from "../frame/storage-errors";
+import { hasErrorCode } from "../frame/error-codes";
 import { syncFile } from "../storage/durable-files";
 import { assertReplaceableDestination, type ExportDestination, moveIntoPlace } from "./destination";
 import { AUDIO_WORDING } from "./wording";

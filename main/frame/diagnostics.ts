@@ -9,3 +9,12 @@ export function reportDiagnosticError(scope: string, error: unknown): string {
   console.error(`[diagnostic:${id}] ${scope}`, error);
   return id;
 }
+
+/** For tidying that a later start can finish: its failure hides no other outcome, nor holds it up. */
+export async function logged(scope: string, tidy: () => Promise<unknown>) {
+  try {
+    await tidy();
+  } catch (error) {
+    reportDiagnosticError(scope, error);
+  }
+}

@@ -1,8 +1,8 @@
 import type { EventEmitter } from "node:events";
 import { join } from "node:path";
+import { hasErrorCode } from "./error-codes";
 import { LogFile } from "./log-file";
 import { sanitizeLogArguments } from "./log-redaction";
-import { hasErrorCode } from "./storage-errors";
 
 const LEVELS = ["debug", "error", "info", "log", "warn"] as const;
 type Level = (typeof LEVELS)[number];

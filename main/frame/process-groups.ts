@@ -1,6 +1,6 @@
 import { spawnSync } from "node:child_process";
 import { readdirSync, readFileSync } from "node:fs";
-import { hasErrorCode } from "./storage-errors";
+import { hasErrorCode } from "./error-codes";
 
 // On Linux a killed process whose parent is gone can stay a zombie for long, and still takes
 // signals. It does nothing any more, so it counts as dead.

@@ -1,13 +1,4 @@
-/** The `code` of a failure, such as "ENOENT", if it has one. */
-export function errorCode(error: unknown): string | undefined {
-  if (typeof error !== "object" || error === null || !("code" in error)) return undefined;
-  return typeof error.code === "string" ? error.code : undefined;
-}
-
-export function hasErrorCode(error: unknown, ...codes: string[]) {
-  const code = errorCode(error);
-  return code !== undefined && codes.includes(code);
-}
+import { hasErrorCode } from "./error-codes";
 
 /** The file system says that nothing is there, as opposed to being unable to tell. */
 export function isConfirmedAbsence(error: unknown) {

@@ -1,10 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { and, eq } from "drizzle-orm";
+import { NOW } from "../db/clock";
 import { getDb } from "../db/database";
 import { inferenceJobs as jobs } from "../db/schema";
 import type { InferenceJobOf, QwenJobRequest } from "../inference/jobs/inference-job";
 import { ownerReference } from "../inference/jobs/job-owners";
-import { isAudioJob, NOW } from "../inference/jobs/job-rows";
+import { isAudioJob } from "../inference/jobs/job-rows";
 import { CANCELLED, insertInferenceJobWithExecutor } from "../inference/jobs/job-store";
 import type { GeneratedAudioKind, Settlement } from "./kind";
 import { ownerColumn } from "./variation-jobs";

@@ -1,4 +1,5 @@
 import { MAX_PROJECT_TAGS } from "../../shared/generated-audio";
+import { unlessRefused } from "../frame/refusals";
 import type { GeneratedAudioKind } from "./kind";
 import { normalizeTitle } from "./project-title";
 import { normalizePrompt } from "./recipe-fields";
@@ -26,15 +27,6 @@ export function parsePreparedReply(
     prompt: unlessRefused(() => normalizePrompt(prompt)),
     tags: tags && Array.isArray(reply.tags) ? usableTags(tags, reply.tags) : [],
   };
-}
-
-/** Null in place of a refusal: what the model proposes is taken or left, never an error. */
-export function unlessRefused<T>(judge: () => T) {
-  try {
-    return judge();
-  } catch {
-    return null;
-  }
 }
 
 function usableTags(tags: TagService, proposed: unknown[]) {

@@ -1,7 +1,7 @@
 import { and, eq, gte } from "drizzle-orm";
 import type { TrimCues } from "../../shared/kinds/generated-audio-views";
+import { NOW } from "../db/clock";
 import { type Database, getDb } from "../db/database";
-import { NOW } from "../inference/jobs/job-rows";
 import type { GeneratedAudioKind, KindTypes } from "./kind";
 import { projectNotFound, variationNotFound } from "./kind-texts";
 import { normalizeTitle } from "./project-title";

@@ -1,6 +1,6 @@
 import { desc, sql } from "drizzle-orm";
 import { getDb } from "../db/database";
-import { isStorableText } from "../inference/execution/storable-text";
+import { isStorableText } from "../frame/storable-text";
 import type { GeneratedAudioKind } from "./kind";
 
 /** The projects whose title holds the text, in any letter case. The last changed first. */

@@ -1,10 +1,11 @@
 import { and, eq, ne } from "drizzle-orm";
 import type { NewNotification } from "../../shared/notifications";
-import { NOW } from "../inference/jobs/job-rows";
+import { NOW } from "../db/clock";
+import { unlessRefused } from "../frame/refusals";
 import { createNotification } from "../services/notifications";
 import type { HeldJobChange, PromptedKind, PromptedTypes, Settlement } from "./kind";
 import { askAgain, mayAskAgain, replyText } from "./preparation";
-import { type PreparedReply, parsePreparedReply, unlessRefused } from "./prepared-reply";
+import { type PreparedReply, parsePreparedReply } from "./prepared-reply";
 
 const PARTIALLY_APPLIED: NewNotification = {
   level: "warning",

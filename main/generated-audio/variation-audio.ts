@@ -1,9 +1,9 @@
 import { and, eq, inArray, isNull, or, type SQL } from "drizzle-orm";
+import { NOW } from "../db/clock";
 import { type Database, getDb } from "../db/database";
 import { inferenceJobs as jobs } from "../db/schema";
 import { readWaveMetadata, type WaveMetadata } from "../inference/artifacts/wave-files";
 import type { InferenceJob } from "../inference/jobs/inference-job";
-import { NOW } from "../inference/jobs/job-rows";
 import type { StableAudioJobFinalization } from "../inference/registered-kind";
 import type { GeneratedAudioKind } from "./kind";
 import { touchProject } from "./project-edits";

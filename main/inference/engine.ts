@@ -53,6 +53,9 @@ export interface ActiveJob extends Pick<InferenceJob, "id" | "executionBackend">
   submission?: Promise<unknown>;
 }
 
+/** Whether the queue may claim the next job, or must wait until the sidecar is verified again. */
+export type NextStep = "continue" | "pause";
+
 export function createEngine({
   kinds,
   sidecar = supervisedSidecar,

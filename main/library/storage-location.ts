@@ -1,7 +1,7 @@
 import { dirname } from "node:path";
 import { applicationState } from "../frame/application-state";
 import { reportDiagnosticError } from "../frame/diagnostics";
-import { hasErrorCode } from "../frame/storage-errors";
+import { hasErrorCode } from "../frame/error-codes";
 import type { ModelUsers } from "../models/model-users";
 import { activeModelStorageBase, unresolvedModelRootForStorageBase } from "../models/storage-root";
 import { StorageLocationError } from "../storage/relocation/relocation-errors";

@@ -1,8 +1,8 @@
 import { once } from "node:events";
 import { connect } from "node:net";
 import { setTimeout as delay } from "node:timers/promises";
+import { hasErrorCode } from "../frame/error-codes";
 import { processStartTime } from "../frame/process-groups";
-import { hasErrorCode } from "../frame/storage-errors";
 import { requirePrivateSocket } from "./private-files";
 import { type McpRuntimeRecord, processIsAlive, readRuntime } from "./runtime-record";
 

@@ -1,25 +1,9 @@
-import type { ModelDescription, ModelIntent } from "../../shared/models";
+import type { ModelIntent } from "../../shared/models";
 import { MUSIC_MODELS } from "./catalog-entries/music";
 import { PROMPT_MODELS } from "./catalog-entries/prompts";
 import { SPEECH_MODELS } from "./catalog-entries/speech";
+import type { CatalogModel, CatalogModelSource } from "./catalog-model";
 import { DownloadError } from "./downloads/download-error";
-
-export interface CatalogModel extends ModelDescription {
-  /** Free space that the model root must have before a download begins. */
-  minFreeDiskBytes: number;
-  minMemoryBytes: number;
-  requiresAppleSilicon: boolean;
-  /** The lock entry names the same repositories in the same order. */
-  sources: readonly CatalogModelSource[];
-}
-
-/** A Hugging Face repository, and which of its files belong to the package. */
-export interface CatalogModelSource {
-  repo: string;
-  includePrefixes?: readonly string[];
-  excludePrefixes?: readonly string[];
-  excludeBasenames?: readonly string[];
-}
 
 export const INTENT_LABELS: Record<ModelIntent, string> = {
   "loops-and-sfx": "Loops, textures, and effects",

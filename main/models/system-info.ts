@@ -7,7 +7,7 @@ import {
   QWEN_4B_MODEL_ID,
 } from "../../shared/prompt-assist-model";
 import { displayPathUnderHome, storageFreeBytesAt } from "../storage/relocation/storage-volumes";
-import type { CatalogModel } from "./catalog";
+import type { CatalogModel } from "./catalog-model";
 import { machineFacts } from "./machine-facts";
 import { modelRootAbs } from "./store/store-paths";
 

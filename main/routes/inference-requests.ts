@@ -9,8 +9,8 @@ import {
 } from "../../shared/fields";
 import type { QwenExample } from "../../shared/inference";
 import { musicalKey } from "../../shared/musical-keys";
+import { UNSTORABLE } from "../frame/storable-text";
 import { normalizeSampleTagNames } from "../generated-audio/tags";
-import { UNSTORABLE } from "../inference/execution/storable-text";
 import type { AudioJobSelection } from "../inference/jobs/job-store";
 import { requireQwenModel, requireQwenOperation } from "../inference/qwen-operations";
 import type { QwenJobInput, StandaloneGenerateInput } from "../inference/standalone-jobs";

@@ -22,7 +22,9 @@ const LANES = Math.max(1, (Number(process.env.UV_THREADPOOL_SIZE) || 4) - 1);
 /** Up to here, the trips to a thread cost more than the reading or writing itself. */
 const SMALL_FILE_BYTES = 256 * 1024;
 
-const { O_RDONLY, O_NOFOLLOW, O_NONBLOCK } = fs.constants;
+/** Neither follows a link nor waits for the writer of a pipe. */
+export const READ_WITHOUT_FOLLOWING =
+  fs.constants.O_RDONLY | fs.constants.O_NOFOLLOW | fs.constants.O_NONBLOCK;
 
 /**
  * Works through many files, a few at a time. After a failure nothing new begins, and it is raised
@@ -49,7 +51,6 @@ export async function forEachFile<File>(
   if (failures.length > 0) throw failures[0];
 }
 
-/** Never follows a link, and never waits for a pipe that has taken the file's place. */
 export async function withFileReader<Result>(
   { path, size }: SizedFile,
   buffer: Buffer,
@@ -58,7 +59,7 @@ export async function withFileReader<Result>(
   const calls = callsFor(size);
   let descriptor: number;
   try {
-    descriptor = await calls.open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
+    descriptor = await calls.open(path, READ_WITHOUT_FOLLOWING);
   } catch (error) {
     throw namingUnreadablePath(error, path);
   }

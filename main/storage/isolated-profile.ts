@@ -3,7 +3,7 @@ import { lstatSync, mkdirSync, readFileSync, realpathSync, writeFileSync } from 
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { isolatedDataHome, setIsolatedDataHome } from "../frame/data-home";
-import { hasErrorCode } from "../frame/storage-errors";
+import { hasErrorCode } from "../frame/error-codes";
 import { safeAbsolutePathInside } from "./safe-paths";
 
 // An isolated profile runs the whole host in a private folder, away from the user's own data.

@@ -8,7 +8,8 @@ import {
 } from "node:fs";
 import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
 import { isolatedDataHome, tolmiraHome } from "../frame/data-home";
-import { hasErrorCode, unlessAbsent } from "../frame/storage-errors";
+import { hasErrorCode } from "../frame/error-codes";
+import { unlessAbsent } from "../frame/storage-errors";
 
 /** Paths are compared as text, and only the native call answers the letter case on disk. */
 export const realPath = (path: string) => realpathSync.native(path);

@@ -5,13 +5,8 @@ import type {
   ModelView,
   SystemInfo,
 } from "../../shared/models";
-import {
-  CATALOG,
-  type CatalogModel,
-  INTENT_LABELS,
-  INTENT_ORDER,
-  requireCatalogModel,
-} from "../models/catalog";
+import { CATALOG, INTENT_LABELS, INTENT_ORDER, requireCatalogModel } from "../models/catalog";
+import type { CatalogModel } from "../models/catalog-model";
 import { DownloadError } from "../models/downloads/download-error";
 import { type ModelInstaller, modelInstaller } from "../models/downloads/download-manager";
 import {

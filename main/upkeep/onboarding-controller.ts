@@ -1,7 +1,7 @@
 import { errorMessage } from "../../shared/errors";
 import type { ModelDownloadProgress, ModelId } from "../../shared/models";
 import type { OnboardingPhase, OnboardingPlan, OnboardingStatus } from "../../shared/onboarding";
-import { hasErrorCode } from "../frame/storage-errors";
+import { hasErrorCode } from "../frame/error-codes";
 import { withTimeLimit } from "../frame/waiting";
 
 interface OnboardingDependencies {

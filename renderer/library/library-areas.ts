@@ -1,5 +1,6 @@
 import type { LucideIcon } from "lucide-react";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
+import type { PlaybackIntent } from "../../shared/kinds/generated-audio-recipes";
 import {
   matchesPlaybackIntentFilter,
   PLAYBACK_INTENT_FILTERS,
@@ -8,7 +9,19 @@ import { TONE_TYPE_FILTER_OPTIONS, toneTypeMatchesFilter } from "../../shared/ki
 import { INSTRUMENTS_THEME_AREA_CLASS } from "../instruments/instrument-catalogue";
 import { KIND_THEME_AREA_CLASSES } from "../theme/area-classes";
 import { PRODUCT_AREA_ICONS } from "../theme/area-icons";
-import type { ListedItem } from "./use-list-filter";
+
+/** What the search and the filters read of a card. */
+export interface ListedItem {
+  id: string;
+  title: string;
+  subtitle: string;
+  meta: string;
+  tag: string;
+  mine?: boolean;
+  attribution?: string;
+  generationType?: string | null;
+  playbackIntent?: PlaybackIntent | null;
+}
 
 export interface LibraryArea {
   label: string;

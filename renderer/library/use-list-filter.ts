@@ -1,20 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
-import type { PlaybackIntent } from "../../shared/kinds/generated-audio-recipes";
 import { usePlace } from "../page-kit/places";
-import type { LibraryArea } from "./library-areas";
-
-/** What the search and the filters read of a card. */
-export interface ListedItem {
-  id: string;
-  title: string;
-  subtitle: string;
-  meta: string;
-  tag: string;
-  mine?: boolean;
-  attribution?: string;
-  generationType?: string | null;
-  playbackIntent?: PlaybackIntent | null;
-}
+import type { LibraryArea, ListedItem } from "./library-areas";
 
 export type ListFilter = Omit<ReturnType<typeof useListFilter>, "visible">;
 

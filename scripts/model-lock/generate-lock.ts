@@ -1,10 +1,7 @@
 import { createHash } from "node:crypto";
 import { downloadFile, type ListFileEntry, listFiles, modelInfo } from "@huggingface/hub";
-import {
-  artifactIncluded,
-  type CatalogModel,
-  type CatalogModelSource,
-} from "../../main/models/catalog";
+import { artifactIncluded } from "../../main/models/catalog";
+import type { CatalogModel, CatalogModelSource } from "../../main/models/catalog-model";
 import {
   artifactsOf,
   calculateModelLockDigest,

@@ -2,11 +2,11 @@ import { randomUUID } from "node:crypto";
 import { closeSync, existsSync, readdirSync } from "node:fs";
 import { rename } from "node:fs/promises";
 import { isRfcUuid } from "../../../shared/guards";
+import { logged } from "../../frame/diagnostics";
 import { syncFolder } from "../../storage/durable-files";
 import {
   assertPlainDirectory,
   checkedProjectEntry,
-  logged,
   projectDirectory,
   removeRegularFileIfPresent,
   renameDurably,

@@ -2,8 +2,9 @@ import { randomUUID } from "node:crypto";
 import { existsSync, lstatSync, mkdirSync } from "node:fs";
 import { mkdir, open, rename, rm, unlink } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { reportDiagnosticError } from "../../frame/diagnostics";
-import { hasErrorCode, unlessAbsent, unlessUnreachable } from "../../frame/storage-errors";
+import { logged } from "../../frame/diagnostics";
+import { hasErrorCode } from "../../frame/error-codes";
+import { unlessAbsent, unlessUnreachable } from "../../frame/storage-errors";
 import { syncFolder } from "../../storage/durable-files";
 import { realBoundaryPath, realPath, safeAbsolutePathInside } from "../../storage/safe-paths";
 import { StorageUnavailableError } from "../../storage/store-root";
@@ -144,13 +145,4 @@ export async function removeRegularFileIfPresent(path: string) {
   if (!stats) return;
   if (!stats.isFile()) throw unsafeStorage("Project storage contains an unsafe file.");
   await unlink(path);
-}
-
-/** For tidying that the next repair can finish, and whose failure must hide no other outcome. */
-export async function logged(scope: string, tidy: () => Promise<void>) {
-  try {
-    await tidy();
-  } catch (error) {
-    reportDiagnosticError(scope, error);
-  }
 }

@@ -2,7 +2,7 @@ import { closeSync, fstatSync, openSync, readSync } from "node:fs";
 import { isIntegerBetween } from "../../../shared/guards";
 import { isConfirmedAbsence } from "../../frame/storage-errors";
 import type { GeneratedArtifactFile } from "../../inference/artifacts/job-audio";
-import { READ_WITHOUT_FOLLOWING } from "../../inference/artifacts/wave-files";
+import { READ_WITHOUT_FOLLOWING } from "../../storage/file-streams";
 import { TolmiraProjectError } from "./project-fields";
 import { checkedPathInsideProjects, unsafeStorage } from "./project-folders";
 import type { ProjectRow } from "./project-rows";

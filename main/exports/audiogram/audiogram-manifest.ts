@@ -11,7 +11,7 @@ import {
 import type { AudiogramExportRequest } from "../../../shared/exports";
 import { parseAudiowaveformBinary } from "../../../shared/peaks/audiowaveform";
 import { resourcePath } from "../../frame/application-paths";
-import { READ_WITHOUT_FOLLOWING } from "../../inference/artifacts/wave-files";
+import { READ_WITHOUT_FOLLOWING } from "../../storage/file-streams";
 import { type GeneratedAudioExportSource, trimmedFrameCount } from "../export-source";
 
 export interface AudiogramAudio extends GeneratedAudioExportSource {

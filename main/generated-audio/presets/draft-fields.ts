@@ -8,7 +8,7 @@ import {
 } from "../../../shared/kinds/generated-audio-recipes";
 import { codePointLength } from "../../../shared/text";
 import { ServiceError } from "../../frame/service-error";
-import { isStorableText } from "../../inference/execution/storable-text";
+import { isStorableText } from "../../frame/storable-text";
 
 export class GeneratedAudioPresetError extends ServiceError {
   override name = "GeneratedAudioPresetError";

@@ -12,7 +12,7 @@ import {
 } from "../../../shared/text";
 import { getDb, isUniqueViolation } from "../../db/database";
 import type { samplePresets, songPresets, soundFxPresets, tonePresets } from "../../db/schema";
-import { isStorableText } from "../../inference/execution/storable-text";
+import { isStorableText } from "../../frame/storable-text";
 import { GeneratedAudioPresetError } from "./draft-fields";
 
 /** A kind's presets. Every argument is outside input, and every operation is one statement. */

@@ -1,12 +1,12 @@
 import { eq } from "drizzle-orm";
 import type { SongRecipe } from "../../../shared/kinds/song-recipes";
 import type { NewNotification } from "../../../shared/notifications";
+import { NOW } from "../../db/clock";
 import { songProjects, songVariations } from "../../db/schema";
-import { NOW } from "../../inference/jobs/job-rows";
+import { unlessRefused } from "../../frame/refusals";
 import { createNotification } from "../../services/notifications";
 import type { HeldJobChange, KindTypes, Settlement } from "../kind";
 import { askAgain, askNext, mayAskAgain, replyText } from "../preparation";
-import { unlessRefused } from "../prepared-reply";
 import { sigmaMaxForAudioInputStrength } from "./audio-inputs/input-strength";
 import { loadSongAudioInput } from "./audio-inputs/song-audio-inputs";
 import { recipeColumns, recipeFromRow } from "./song-columns";

@@ -2,6 +2,7 @@ import { closeSync, fstatSync, openSync } from "node:fs";
 import { setTimeout as delay } from "node:timers/promises";
 import { isTerminalInferenceStatus } from "../../../shared/inference";
 import { withLibraryWrite } from "../../library/relocation-guard";
+import { READ_WITHOUT_FOLLOWING } from "../../storage/file-streams";
 import { DEFAULT_TIMING } from "../engine";
 import { CompletedAudioNotFoundError, ProjectOwnedJobError } from "../inference-errors";
 import {
@@ -23,7 +24,7 @@ import {
 } from "./generated-artifacts";
 import { ensureStableAudioArtifacts, validateWaveFile } from "./published-audio";
 import { withTombstones } from "./tombstones";
-import { READ_WITHOUT_FOLLOWING, readPcm16WaveLayoutFromFileDescriptor } from "./wave-files";
+import { readPcm16WaveLayoutFromFileDescriptor } from "./wave-files";
 
 /** Whoever holds it owns the descriptor: hand it to `streamGeneratedArtifact`, or close it. */
 export interface GeneratedArtifactFile {

@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { lstatSync, renameSync } from "node:fs";
 import { readdir, rename, unlink } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { reportDiagnosticError } from "../../frame/diagnostics";
+import { logged } from "../../frame/diagnostics";
 import { ServiceError } from "../../frame/service-error";
 import { unlessAbsent } from "../../frame/storage-errors";
 import { activeLibraryRootAbs } from "../../library/storage-root";
@@ -45,12 +45,12 @@ export async function withTombstones<T>(
         syncPathSync(folder);
     });
   } catch (error) {
-    await eachByItself(moved.reverse(), "Restoring a file after a failed deletion", (move) =>
-      rename(move.tombstone, move.source),
-    );
+    for (const { source, tombstone } of moved.reverse()) {
+      await logged("Restoring a file after a failed deletion", () => rename(tombstone, source));
+    }
     throw error;
   }
-  await eachByItself(moved, scope, ({ tombstone }) => unlink(tombstone));
+  for (const { tombstone } of moved) await logged(scope, () => unlink(tombstone));
   return result;
 }
 
@@ -62,12 +62,12 @@ export async function reconcileGeneratedAudioDeletionTombstones() {
   if (entry.isSymbolicLink()) throw linkError(generations);
 
   const leftovers = await findLeftovers(generations, { tombstones: [], partialPeaks: [] });
-  await eachByItself(leftovers.partialPeaks, "Removing a partial waveform peaks file", unlink);
-  await eachByItself(
-    leftovers.tombstones,
-    "Reconciling a generated-audio deletion tombstone",
-    settleTombstone,
-  );
+  for (const path of leftovers.partialPeaks) {
+    await logged("Removing a partial waveform peaks file", () => unlink(path));
+  }
+  for (const path of leftovers.tombstones) {
+    await logged("Reconciling a generated-audio deletion tombstone", () => settleTombstone(path));
+  }
 }
 
 interface Move {
@@ -122,15 +122,4 @@ function linkError(path: string) {
     `Generated-audio recovery path traverses a symbolic link. Remove the link ${path} to continue.`,
     "storage_unavailable",
   );
-}
-
-/** A failure is logged under `scope`, and holds up no other item. */
-export async function eachByItself<T>(
-  items: T[],
-  scope: string,
-  handle: (item: T) => Promise<void>,
-) {
-  for (const item of items) {
-    await handle(item).catch((error: unknown) => reportDiagnosticError(scope, error));
-  }
 }

@@ -1,4 +1,5 @@
-import { closeSync, constants, fstatSync, openSync, readSync } from "node:fs";
+import { closeSync, fstatSync, openSync, readSync } from "node:fs";
+import { READ_WITHOUT_FOLLOWING } from "../../storage/file-streams";
 
 export interface WaveMetadata {
   sampleRateHz: number;
@@ -20,10 +21,6 @@ export interface WaveLayout extends WaveMetadata {
 export class MalformedWaveError extends Error {
   override name = "MalformedWaveError";
 }
-
-/** Neither follows a link nor waits for the writer of a pipe. */
-export const READ_WITHOUT_FOLLOWING =
-  constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK;
 
 export function readWaveMetadata(path: string): WaveMetadata {
   const { sampleRateHz, channelCount, frameCount } = readWaveLayout(path);

@@ -1,11 +1,10 @@
 import { reportDiagnosticError } from "../../frame/diagnostics";
+import { storable } from "../../frame/storable-text";
 import { isDiskFull } from "../../frame/storage-errors";
 import { LibraryStorageUnavailableError } from "../../library/storage-root";
 import { assertMcpGenerationAllowed } from "../../services/mcp-preferences";
 import { createNotification } from "../../services/notifications";
-import type { ActiveJob, Engine } from "../engine";
-import type { NextStep } from "../execution/executors";
-import { storable } from "../execution/storable-text";
+import type { ActiveJob, Engine, NextStep } from "../engine";
 import {
   DurableFinalizationError,
   type JobFailure,

@@ -3,8 +3,8 @@ import { StringDecoder } from "node:string_decoder";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { Agent, FormData } from "undici";
 import type { CloudGenerationProvider } from "../../../shared/cloud-generation";
+import { errorCode } from "../../frame/error-codes";
 import { isLoopbackHttp } from "../../frame/loopback";
-import { errorCode } from "../../frame/storage-errors";
 
 // How both providers are spoken to. Any request may be billed, so it goes out once, to one address.
 // That rules out `fetch`, which follows redirects with the key, repeats a POST after a 421, gives

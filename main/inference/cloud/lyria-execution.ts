@@ -1,11 +1,10 @@
 import { isLyriaModelId } from "../../../shared/lyria";
 import { reportDiagnosticError } from "../../frame/diagnostics";
+import { storable } from "../../frame/storable-text";
 import { McpAccessError } from "../../services/mcp-preferences";
 import { awaitingRepair } from "../artifacts/published-audio";
 import { lyriaCredential } from "../cloud-generation";
-import type { ActiveJob, Engine } from "../engine";
-import type { NextStep } from "../execution/executors";
-import { storable } from "../execution/storable-text";
+import type { ActiveJob, Engine, NextStep } from "../engine";
 import { untilItSucceeds } from "../execution/terminal-writes";
 import { GeminiApiError } from "../inference-errors";
 import type { InferenceJob } from "../jobs/inference-job";

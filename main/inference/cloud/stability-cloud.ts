@@ -4,7 +4,7 @@ import { pipeline } from "node:stream/promises";
 import { MIB } from "../../../shared/byte-units";
 import { STABILITY_PROVIDER_MODEL_ID } from "../../../shared/cloud-generation";
 import { isIntegerBetween, isRecord } from "../../../shared/guards";
-import { errorCode } from "../../frame/storage-errors";
+import { errorCode } from "../../frame/error-codes";
 import { StabilityApiError } from "../inference-errors";
 import {
   AnswerTooLargeError,

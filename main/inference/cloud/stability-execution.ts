@@ -17,8 +17,7 @@ import {
 } from "../artifacts/published-audio";
 import { completeStableAudioJob } from "../artifacts/publishing";
 import { cloudCredential } from "../cloud-generation";
-import { type ActiveJob, type Engine, requireAudioInputPath } from "../engine";
-import type { NextStep } from "../execution/executors";
+import { type ActiveJob, type Engine, type NextStep, requireAudioInputPath } from "../engine";
 import { DurableFinalizationError, untilItSucceeds } from "../execution/terminal-writes";
 import { CloudCredentialError, StabilityApiError } from "../inference-errors";
 import type { InferenceJob, InferenceJobOf } from "../jobs/inference-job";

@@ -1,12 +1,9 @@
 import type { InferenceExecutionBackend } from "../../../shared/inference";
 import { cloudCredential, lyriaCredential } from "../cloud-generation";
-import type { ActiveJob, Engine } from "../engine";
+import type { ActiveJob, Engine, NextStep } from "../engine";
 import type { InferenceJob } from "../jobs/inference-job";
 import { assertModelCanRun } from "../local-models";
 import { breakOffLocalJob, executeLocalJob } from "./local-execution";
-
-/** Whether the queue may claim the next job, or must wait until the sidecar is verified again. */
-export type NextStep = "continue" | "pause";
 
 /** All that the engine asks of a backend. */
 interface Executor {

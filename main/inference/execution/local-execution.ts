@@ -3,6 +3,7 @@ import { clamp } from "../../../shared/clamp";
 import { errorMessage } from "../../../shared/errors";
 import { isTerminalInferenceStatus } from "../../../shared/inference";
 import { reportDiagnosticError } from "../../frame/diagnostics";
+import { storable } from "../../frame/storable-text";
 import { isDiskFull } from "../../frame/storage-errors";
 import { isLibraryAvailable } from "../../library/library-availability";
 import {
@@ -12,14 +13,12 @@ import {
 } from "../artifacts/generated-artifacts";
 import { ArtifactFinalizationError, InvalidWaveOutputError } from "../artifacts/published-audio";
 import { completeStableAudioJob } from "../artifacts/publishing";
-import { type ActiveJob, type Engine, requireAudioInputPath } from "../engine";
+import { type ActiveJob, type Engine, type NextStep, requireAudioInputPath } from "../engine";
 import type { InferenceJob } from "../jobs/inference-job";
 import { completedWith, IN_FLIGHT, updateInferenceJob } from "../jobs/job-store";
 import { ModelUnavailableError } from "../local-models";
 import { isFatalSidecarErrorCode, type SidecarJob } from "../sidecar/protocol";
-import type { NextStep } from "./executors";
 import { sidecarSubmission } from "./sidecar-submission";
-import { storable } from "./storable-text";
 import {
   DurableFinalizationError,
   endAsCancelled,

@@ -1,6 +1,7 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { isTerminalInferenceStatus } from "../../../shared/inference";
 import { reportDiagnosticError } from "../../frame/diagnostics";
+import { storable } from "../../frame/storable-text";
 import { removePartial } from "../artifacts/generated-artifacts";
 import type { Engine } from "../engine";
 import type { InferenceJob, JobResult } from "../jobs/inference-job";
@@ -12,7 +13,6 @@ import {
   type InferenceJobPatch,
   updateInferenceJob,
 } from "../jobs/job-store";
-import { storable } from "./storable-text";
 
 // How every executor ends a job: the write is repeated until it holds, and when somebody else has
 // changed the job first, the store's word counts. `context` names the write in the log.

@@ -1,4 +1,4 @@
-import { desc, inArray, sql } from "drizzle-orm";
+import { desc, inArray } from "drizzle-orm";
 import { ACTIVE_STATUSES, AUDIO_JOB_KINDS } from "../../../shared/inference";
 import { inferenceJobs } from "../../db/schema";
 import type { InferenceJob, JobWork, NewInferenceJob } from "./inference-job";
@@ -6,9 +6,6 @@ import { ownerDescriptor } from "./job-owners";
 
 type JobRow = typeof inferenceJobs.$inferSelect;
 type NewJobRow = typeof inferenceJobs.$inferInsert;
-
-/** The database's clock. The queue is ordered by it, and it counts finer than a `Date`. */
-export const NOW = sql`now()`;
 
 export const isActiveJob = inArray(inferenceJobs.status, [...ACTIVE_STATUSES]);
 export const isAudioJob = inArray(inferenceJobs.kind, [...AUDIO_JOB_KINDS]);

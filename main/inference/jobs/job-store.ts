@@ -7,6 +7,7 @@ import {
   type InferenceJobStatus,
   TERMINAL_RETRY_STATUSES,
 } from "../../../shared/inference";
+import { NOW } from "../../db/clock";
 import { type Database, getDb } from "../../db/database";
 import { inferenceJobs as jobs, mcpRequests } from "../../db/schema";
 import type { McpRequestIdentity } from "../../services/mcp-request-deduplication";
@@ -24,7 +25,6 @@ import {
   LATEST_ATTEMPT_FIRST,
   mapOnlyRow,
   mapRow,
-  NOW,
   newRow,
 } from "./job-rows";
 

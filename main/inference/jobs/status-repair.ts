@@ -1,10 +1,11 @@
 import { and, asc, eq, inArray, isNotNull, isNull, ne, not, notExists, or, sql } from "drizzle-orm";
 import { alias } from "drizzle-orm/pg-core";
+import { NOW } from "../../db/clock";
 import { getDb } from "../../db/database";
 import { inferenceJobs as jobs } from "../../db/schema";
 import type { InferenceJob } from "./inference-job";
 import { JOB_OWNERS } from "./job-owners";
-import { isActiveJob, isAudioJob, NOW } from "./job-rows";
+import { isActiveJob, isAudioJob } from "./job-rows";
 import { CANCELLED, changeJobs, IN_FLIGHT, NO_ERROR, readJobs } from "./job-store";
 
 /** At start-up: ends what the last run left in flight. Queued jobs survive a crash. */

@@ -9,9 +9,9 @@ import {
   encodeAudiowaveformHeader,
   readAudiowaveformHeader,
 } from "../../../shared/peaks/audiowaveform";
+import { READ_WITHOUT_FOLLOWING } from "../../storage/file-streams";
 import { isSameFile } from "../../storage/safe-paths";
 import {
-  READ_WITHOUT_FOLLOWING,
   readBytesAt,
   readPcm16WaveLayoutFromFileDescriptor,
   type WaveMetadata,

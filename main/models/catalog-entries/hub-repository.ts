@@ -1,4 +1,4 @@
-import type { CatalogModelSource } from "../catalog";
+import type { CatalogModelSource } from "../catalog-model";
 
 export function hubPage(repo: string) {
   return `https://huggingface.co/${repo}`;

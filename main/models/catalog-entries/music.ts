@@ -1,5 +1,5 @@
 import { GIB } from "../../../shared/byte-units";
-import type { CatalogModel } from "../catalog";
+import type { CatalogModel } from "../catalog-model";
 import { fromRepository, hubPage, NOT_YET_USABLE } from "./hub-repository";
 
 const STABLE_AUDIO_REPO = "stabilityai/stable-audio-3-optimized";

@@ -1,5 +1,5 @@
 import { GIB } from "../../../shared/byte-units";
-import type { CatalogModel } from "../catalog";
+import type { CatalogModel } from "../catalog-model";
 import { fromRepository, hubPage } from "./hub-repository";
 
 const PROMPT_ASSISTANT = {

@@ -3,7 +3,7 @@ import { createWriteStream } from "node:fs";
 import { open, rename, rm, stat, writeFile } from "node:fs/promises";
 import { pipeline } from "node:stream/promises";
 import type { ModelDownloadActivity } from "../../../shared/models";
-import { hasErrorCode } from "../../frame/storage-errors";
+import { hasErrorCode } from "../../frame/error-codes";
 import type { PlannedArtifact } from "../lock-format";
 import { linkSnapshotToBlob } from "../store/store-commit";
 import { type SnapshotGeneration, StorePaths } from "../store/store-paths";

@@ -7,7 +7,8 @@ import {
 } from "../../../shared/models";
 import { reportDiagnosticError } from "../../frame/diagnostics";
 import { deferred, withTimeLimit } from "../../frame/waiting";
-import { type CatalogModel, requireCatalogModel } from "../catalog";
+import { requireCatalogModel } from "../catalog";
+import type { CatalogModel } from "../catalog-model";
 import { isModelInstalled, modelStorageExists } from "../store/store";
 import { getSystemInfo } from "../system-info";
 import { DOWNLOAD_CANCELLED, DownloadError } from "./download-error";

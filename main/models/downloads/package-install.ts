@@ -2,7 +2,7 @@ import { errorMessage } from "../../../shared/errors";
 import type { ModelDownloadProgress, SystemInfo } from "../../../shared/models";
 import { reportDiagnosticError } from "../../frame/diagnostics";
 import { isDiskFull } from "../../frame/storage-errors";
-import type { CatalogModel } from "../catalog";
+import type { CatalogModel } from "../catalog-model";
 import { getModelLockEntry } from "../lock";
 import { artifactsOf, type PlannedArtifact, totalSize } from "../lock-format";
 import {

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { isRecord } from "../../../shared/guards";
 import type { ModelId } from "../../../shared/models";
-import { hasErrorCode } from "../../frame/storage-errors";
+import { hasErrorCode } from "../../frame/error-codes";
 import { isExactRevision, isSafeArtifactPath, isSafeRepo, isSha256 } from "../artifact-names";
 import {
   artifactKey,

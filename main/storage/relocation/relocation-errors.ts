@@ -1,4 +1,4 @@
-import { errorCode, hasErrorCode } from "../../frame/storage-errors";
+import { errorCode, hasErrorCode } from "../../frame/error-codes";
 
 const NO_ACCESS = "Tolmira could not access the storage folder. Check its permissions and retry.";
 const DRIVE_LOST = "The drive became unavailable during the move. Reconnect it and retry.";

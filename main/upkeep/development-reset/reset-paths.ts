@@ -2,7 +2,8 @@ import { lstatSync, readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { isAbsolute, join, parse, relative, resolve, sep } from "node:path";
 import { isRecord } from "../../../shared/guards";
-import { hasErrorCode, unlessAbsent } from "../../frame/storage-errors";
+import { hasErrorCode } from "../../frame/error-codes";
+import { unlessAbsent } from "../../frame/storage-errors";
 import { realPath, safeAbsolutePathInside } from "../../storage/safe-paths";
 import { SETTINGS_FILE_NAME } from "../../storage/settings";
 

@@ -2,13 +2,13 @@ import { spawn } from "node:child_process";
 import { EventEmitter } from "node:events";
 import type { App } from "../shell";
 import { browser } from "./browser";
+import { windowList } from "./browser-window";
 import { errorBoxesDismissed } from "./dialogs";
 import { emitCancellable } from "./events";
 import { getPath, installation, setPath } from "./locations";
 import { menuEvents } from "./menu";
 import { claimInstanceLock, type InstanceLock } from "./single-instance";
 import { appendedSwitches } from "./switches";
-import { windowList } from "./window-list";
 
 class ChromiumApplication extends EventEmitter implements App {
   readonly isPackaged = installation.isPackaged;

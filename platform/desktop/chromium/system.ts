@@ -2,8 +2,8 @@ import { execFile } from "node:child_process";
 import { promisify } from "node:util";
 import type { Session } from "../shell";
 import { browser } from "./browser";
+import { windowList } from "./browser-window";
 import { workArea } from "./surface";
-import { windowList } from "./window-list";
 
 export function getPrimaryDisplay() {
   return { workArea: { ...workArea } };

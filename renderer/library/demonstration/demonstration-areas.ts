@@ -1,9 +1,8 @@
 import { MicVocal, SlidersVertical, Users } from "lucide-react";
 import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
 import { KIND_THEME_AREA_CLASSES } from "../../theme/area-classes";
-import type { LibraryArea } from "../library-areas";
+import type { LibraryArea, ListedItem } from "../library-areas";
 import { MY_CREATIONS } from "../library-card-items";
-import type { ListedItem } from "../use-list-filter";
 import amber from "./pictures/amber.svg?no-inline";
 import coral from "./pictures/coral.svg?no-inline";
 import indigo from "./pictures/indigo.svg?no-inline";

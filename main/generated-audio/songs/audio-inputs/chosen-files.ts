@@ -12,8 +12,7 @@ import {
   validateSelectedFile,
 } from "../../../frame/file-selections";
 import type { GeneratedArtifactFile } from "../../../inference/artifacts/job-audio";
-import { READ_WITHOUT_FOLLOWING } from "../../../inference/artifacts/wave-files";
-import { unlessRefused } from "../../prepared-reply";
+import { READ_WITHOUT_FOLLOWING } from "../../../storage/file-streams";
 import { invalidAudioInput, SongAudioInputError } from "./input-errors";
 import { parseDisplayName } from "./song-audio-inputs";
 
@@ -88,12 +87,16 @@ function consume<Entry>(
 
 /** The path may have been swapped since it was inspected, so the open file is checked once more. */
 function openSelectedSourceFile({ absolutePath, identity }: SelectedFile): GeneratedArtifactFile {
-  const fd = unlessRefused(() => openSync(absolutePath, READ_WITHOUT_FOLLOWING));
-  if (fd === null) throw RULES.refusal("unavailable");
-  const stats = unlessRefused(() => fstatSync(fd, { bigint: true }));
-  if (stats?.isFile() && sameIdentity(fileIdentity(stats), identity)) {
+  let fd: number;
+  try {
+    fd = openSync(absolutePath, READ_WITHOUT_FOLLOWING);
+  } catch {
+    throw RULES.refusal("unavailable");
+  }
+  const stats = fstatSync(fd, { bigint: true });
+  if (stats.isFile() && sameIdentity(fileIdentity(stats), identity)) {
     return { path: absolutePath, fd, byteLength: Number(stats.size) };
   }
   closeSync(fd);
-  throw RULES.refusal(stats ? "changedSinceSelected" : "unavailable");
+  throw RULES.refusal("changedSinceSelected");
 }

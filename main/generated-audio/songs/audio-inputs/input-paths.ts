@@ -2,7 +2,6 @@ import { join } from "node:path";
 import { isRfcUuid } from "../../../../shared/guards";
 import { SONG_AUDIO_INPUTS_FOLDER } from "../../../library/audio-input-files";
 import { activeLibraryRootAbs, safePathInsideLibrary } from "../../../library/storage-root";
-import { unlessRefused } from "../../prepared-reply";
 import { invalidAudioInput, SongAudioInputError } from "./input-errors";
 
 /** No row holds a path: it is made anew each time, and so follows the library when that moves. */
@@ -13,11 +12,13 @@ export function songAudioInputPath(id: unknown) {
 
 /** It need not exist yet, but no link may lie on the way. */
 export function songAudioInputsDirectory() {
-  const folder = unlessRefused(() => safePathInsideLibrary(SONG_AUDIO_INPUTS_FOLDER));
-  if (folder === null || folder !== join(activeLibraryRootAbs(), SONG_AUDIO_INPUTS_FOLDER)) {
-    throw unsafePath("The song audio input directory is invalid.");
+  try {
+    const folder = safePathInsideLibrary(SONG_AUDIO_INPUTS_FOLDER);
+    if (folder === join(activeLibraryRootAbs(), SONG_AUDIO_INPUTS_FOLDER)) return folder;
+  } catch {
+    // A drive that is away is told in the same words.
   }
-  return folder;
+  throw unsafePath("The song audio input directory is invalid.");
 }
 
 export function unsafePath(message: string) {

@@ -7,13 +7,9 @@ import {
   inferenceJobs as jobs,
   songVariations,
 } from "../../../db/schema";
-import { reportDiagnosticError } from "../../../frame/diagnostics";
-import { hasErrorCode } from "../../../frame/storage-errors";
-import {
-  eachByItself,
-  type MoveAside,
-  withTombstones,
-} from "../../../inference/artifacts/tombstones";
+import { logged, reportDiagnosticError } from "../../../frame/diagnostics";
+import { hasErrorCode } from "../../../frame/error-codes";
+import { type MoveAside, withTombstones } from "../../../inference/artifacts/tombstones";
 import { ensureLibraryIsReady } from "../../../inference/library-gate";
 import { withLibraryWrite } from "../../../library/relocation-guard";
 import { syncFolder } from "../../../storage/durable-files";
@@ -63,9 +59,9 @@ export async function sweepOrphanedSongAudioInputs() {
     .from(inputs)
     .where(and(isOld, isUnreferenced))
     .orderBy(inputs.createdAt, inputs.id);
-  await eachByItself(orphans, "Sweeping an unreferenced song audio input", async ({ id }) => {
-    await deleteInput(id);
-  });
+  for (const { id } of orphans) {
+    await logged("Sweeping an unreferenced song audio input", () => deleteInput(id));
+  }
   await removeStrayFiles(await storedIds());
 }
 
@@ -94,22 +90,26 @@ async function restoreTombstones(storedIds: Set<string>) {
     ({ id, isTombstone }) =>
       isTombstone && storedIds.has(id) && !files.some(({ name }) => name === `${id}.wav`),
   );
-  await eachByItself(lost, "Restoring a song audio input", async ({ id, folder, name }) => {
-    await rename(join(folder, name), songAudioInputPath(id));
-    await syncFolder(folder);
-  });
+  for (const { id, folder, name } of lost) {
+    await logged("Restoring a song audio input", async () => {
+      await rename(join(folder, name), songAudioInputPath(id));
+      await syncFolder(folder);
+    });
+  }
 }
 
 async function removeStrayFiles(storedIds: Set<string>) {
   const strays = (await listFiles()).filter(
     ({ id, name, isTombstone }) => !(storedIds.has(id) && (isTombstone || name === `${id}.wav`)),
   );
-  await eachByItself(strays, "Removing an orphaned song audio input", async ({ folder, name }) => {
-    const path = join(folder, name);
-    if ((await lstat(path)).mtimeMs >= Date.now() - ORPHAN_AGE_MS) return;
-    await unlink(path);
-    await syncFolder(folder);
-  });
+  for (const { folder, name } of strays) {
+    await logged("Removing an orphaned song audio input", async () => {
+      const path = join(folder, name);
+      if ((await lstat(path)).mtimeMs >= Date.now() - ORPHAN_AGE_MS) return;
+      await unlink(path);
+      await syncFolder(folder);
+    });
+  }
 }
 
 /** Folders and links are never touched. */

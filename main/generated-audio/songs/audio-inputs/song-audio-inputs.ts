@@ -13,7 +13,8 @@ import { collapseWhitespace, isReadableName } from "../../../../shared/text";
 import { type Database, getDb } from "../../../db/database";
 import { songAudioInputs } from "../../../db/schema";
 import { reportDiagnosticError } from "../../../frame/diagnostics";
-import { hasErrorCode, isDiskFull } from "../../../frame/storage-errors";
+import { hasErrorCode } from "../../../frame/error-codes";
+import { isDiskFull, unlessUnreachable } from "../../../frame/storage-errors";
 import {
   MalformedWaveError,
   readPcm16WaveLayoutFromFileDescriptor,
@@ -21,7 +22,6 @@ import {
 import { ensureLibraryIsReady } from "../../../inference/library-gate";
 import { withLibraryWrite } from "../../../library/relocation-guard";
 import { syncFolder } from "../../../storage/durable-files";
-import { unlessRefused } from "../../prepared-reply";
 import {
   audioInputNotFound,
   invalidAudioInput,
@@ -75,7 +75,7 @@ export async function requireSongAudioInput(id: string) {
   const input = await loadSongAudioInput(id);
   if (!input) throw audioInputNotFound();
   const path = songAudioInputPath(input.id);
-  if (!unlessRefused(() => lstatSync(path))?.isFile()) {
+  if (!unlessUnreachable(() => lstatSync(path))?.isFile()) {
     throw audioInputNotFound("Song audio input file is no longer available.");
   }
   return input;

@@ -1,3 +1,4 @@
+import { InvalidRequestError } from "../../../../shared/errors";
 import { memberOf } from "../../../../shared/fields";
 import { isOneOf, isRecord } from "../../../../shared/guards";
 import {
@@ -16,7 +17,7 @@ import {
   SURPRISE,
 } from "../../../../shared/kinds/song-recipes";
 import { musicalKey } from "../../../../shared/musical-keys";
-import { unlessRefused } from "../../prepared-reply";
+import { unlessRefused } from "../../../frame/refusals";
 import { boundedText } from "../../recipe-fields";
 import { jsonObject, topLevelJsonStringProperty } from "../../reply-json";
 import { subgenreInstrumentPool } from "../catalog/catalog-records";
@@ -209,5 +210,5 @@ function textsOf(value: unknown) {
 }
 
 function reject(field: string): never {
-  throw new Error(`The reply's ${field} is unusable`);
+  throw new InvalidRequestError(`The reply's ${field} is unusable`);
 }

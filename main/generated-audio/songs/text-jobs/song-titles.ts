@@ -1,6 +1,6 @@
 import type { SongRecipe } from "../../../../shared/kinds/song-recipes";
 import { codePointLength, collapseWhitespace } from "../../../../shared/text";
-import { unlessRefused } from "../../prepared-reply";
+import { unlessRefused } from "../../../frame/refusals";
 import { jsonObject } from "../../reply-json";
 import { normalizeSongPrompt, normalizeSongTitle } from "../song-prompt";
 import { contextPrompt, retryPrompt } from "./context-prompt";

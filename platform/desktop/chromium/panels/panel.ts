@@ -1,10 +1,9 @@
 import type { BaseWindow, Rectangle } from "../../shell";
 import { iconUrl, readShellResource } from "../blank-page";
 import { browser, type Size } from "../browser";
-import type { ChromiumWindow } from "../browser-window";
+import { type ChromiumWindow, windowList } from "../browser-window";
 import type { WindowMessage } from "../page/messages";
 import type { Surface } from "../surface";
-import { windowList } from "../window-list";
 import { PANEL_STYLE } from "./panel-style";
 
 /** What the user did: the `value` of the button, and the text in the field named "entry". */

@@ -1,4 +1,4 @@
-import { isRecord } from "../../../shared/guards";
+import { isRecord } from "../../shared/guards";
 
 /** U+0000 and half a surrogate pair: the database refuses both, however often it is asked. */
 export const UNSTORABLE = /[\0\p{Surrogate}]/gu;
