@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { basename } from "node:path";
 import { createCanvas, GlobalFonts, loadImage, type SKRSContext2D } from "@napi-rs/canvas";
-import { balancedLines } from "../../shared/audiogram/balanced-lines";
+import { fittedLines } from "../../shared/audiogram/fitted-lines";
 import { type AudiogramBox, UNTITLED_AUDIOGRAM } from "../../shared/audiogram/layout";
 import {
   AUDIOGRAM_BRAND_NAME,
@@ -120,16 +120,18 @@ function paintTexts(context: Context, manifest: AudiogramManifest, fontFamily: s
   const setBadge = setter(layout.badgeFontSize, LOOKS.badge);
   setBadge([badgeLabel], { ...badge, x: badge.x + (badge.width - measure(badgeLabel)) / 2 });
 
-  const setTitle = setter(layout.titleFontSize, LOOKS.title);
-  setTitle(balancedLines(manifest.title.trim() || UNTITLED_AUDIOGRAM, title.width, measure), title);
-
-  context.save();
-  context.beginPath();
-  context.rect(subtitle.x, subtitle.y, subtitle.width, subtitle.height);
-  context.clip();
-  const setSubtitle = setter(layout.subtitleFontSize, LOOKS.subtitle);
-  setSubtitle(balancedLines(manifest.subtitle, subtitle.width, measure), subtitle);
-  context.restore();
+  function setFitted(
+    text: string,
+    box: AudiogramBox,
+    largestSize: number,
+    look: AudiogramTextLook,
+  ) {
+    setter(largestSize, look);
+    const { size, lines } = fittedLines(text, box, { largestSize, ...look }, measure);
+    setter(size, look)(lines, box);
+  }
+  setFitted(manifest.title.trim() || UNTITLED_AUDIOGRAM, title, layout.titleFontSize, LOOKS.title);
+  setFitted(manifest.subtitle, subtitle, layout.subtitleFontSize, LOOKS.subtitle);
 }
 
 /** Chooses the font. The answer sets lines as a page does: from the left, centred in the height. */

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
-import { balancedLines } from "./balanced-lines";
 import { bucketAudiogramPeaks } from "./bars";
+import { fittedLines } from "./fitted-lines";
 import { type AudiogramBox, audiogramLayout } from "./layout";
 import { audiogramFrameCount } from "./manifest";
 
@@ -72,13 +72,19 @@ it("takes for each bar the loudest peak that it touches, in any channel", () => 
 });
 
 it.each([
-  ["  one   line ", ["one line"]],
-  ["aaa bb ccc d", ["aaa bb", "ccc d"]],
-  ["aaaaaaaaa b c", ["aaaaaaaaa", "b c"]],
-  ["lo-fi-night-mix", ["lo-fi-", "night-mix"]],
-  ["abcdefghijkl", ["abcdef", "ghijkl"]],
-  ["夜の街を走るドライブ。", ["夜の街を走る", "ドライブ。"]],
-  ["", []],
-])("breaks “%s” into even lines of at most ten letters", (text, lines) => {
-  expect(balancedLines(text, 1000, (line) => [...line].length * 100)).toEqual(lines);
+  ["  one   line ", 100, ["one line"]],
+  ["aaa bb ccc d", 100, ["aaa bb", "ccc d"]],
+  ["aaaaaaaaa b c", 100, ["aaaaaaaaa", "b c"]],
+  ["lo-fi-night-mix", 100, ["lo-fi-", "night-mix"]],
+  ["夜の街を走るドライブ。", 100, ["夜の街を走る", "ドライブ。"]],
+  ["", 100, []],
+  // A word stays whole, unless that would make it tiny.
+  ["thunderstorm", 83, ["thunderstorm"]],
+  ["abcdefghijklmnopqrstuvwx", 100, ["abcdefgh", "ijklmnop", "qrstuvwx"]],
+  // At full size this takes four lines, and the box has room for three.
+  ["aaaaaa bbbbbb cccccc dddddd", 76, ["aaaaaa bbbbbb", "cccccc dddddd"]],
+])("sets “%s” in letters of %d, in even lines", (text, size, lines) => {
+  const measure = (line: string) => [...line].length * 100;
+  const type = { largestSize: 100, lineHeight: 1.1 };
+  expect(fittedLines(text, { width: 1000, height: 330 }, type, measure)).toEqual({ size, lines });
 });

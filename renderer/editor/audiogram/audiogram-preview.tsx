@@ -1,6 +1,6 @@
 import "@fontsource-variable/geist/wght.css";
 import { type CSSProperties, memo, useEffect, useReducer, useSyncExternalStore } from "react";
-import { balancedLines } from "../../../shared/audiogram/balanced-lines";
+import { fittedLines } from "../../../shared/audiogram/fitted-lines";
 import {
   type AudiogramBox,
   type AudiogramLayout,
@@ -61,7 +61,10 @@ export const AudiogramPreview = memo(function AudiogramPreview({
   const layout = audiogramLayout(aspect, title, badgeLabel);
   const text = (box: AudiogramBox, fontSize: number, look: AudiogramTextLook) =>
     textStyle(layout, box, fontSize, look);
-  const shownTitle = title.trim() || UNTITLED_AUDIOGRAM;
+  function fitted(words: string, box: AudiogramBox, largestSize: number, look: AudiogramTextLook) {
+    const { size, lines } = measuredLines(words, box, largestSize, look);
+    return <div style={text(box, size, look)}>{lines.join("\n")}</div>;
+  }
 
   return (
     <div
@@ -96,17 +99,8 @@ export const AudiogramPreview = memo(function AudiogramPreview({
       >
         {badgeLabel}
       </div>
-      <div style={text(layout.title, layout.titleFontSize, LOOKS.title)}>
-        {inLines(shownTitle, layout.title, layout.titleFontSize, LOOKS.title)}
-      </div>
-      {subtitle && (
-        <div
-          className="overflow-clip"
-          style={text(layout.subtitle, layout.subtitleFontSize, LOOKS.subtitle)}
-        >
-          {inLines(subtitle, layout.subtitle, layout.subtitleFontSize, LOOKS.subtitle)}
-        </div>
-      )}
+      {fitted(title.trim() || UNTITLED_AUDIOGRAM, layout.title, layout.titleFontSize, LOOKS.title)}
+      {fitted(subtitle, layout.subtitle, layout.subtitleFontSize, LOOKS.subtitle)}
       <AudiogramPreviewBars bars={bars} layout={layout} playback={playback} />
       <div
         className="tabular-nums"
@@ -175,13 +169,19 @@ function Clock({ playback }: { playback: PreviewPlayback }) {
 }
 
 /** Measured at the video's size, so the lines break as they do there, however small the preview. */
-function inLines(text: string, box: AudiogramBox, fontSize: number, look: AudiogramTextLook) {
+function measuredLines(
+  text: string,
+  box: AudiogramBox,
+  largestSize: number,
+  look: AudiogramTextLook,
+) {
   const context = document.createElement("canvas").getContext("2d");
-  if (!context) return text;
-  context.font = `${look.weight} ${fontSize}px ${FONT_FAMILY}`;
-  context.letterSpacing = `${look.letterSpacingEm * fontSize}px`;
+  if (!context) return { size: largestSize, lines: [text] };
+  context.font = `${look.weight} ${largestSize}px ${FONT_FAMILY}`;
+  context.letterSpacing = `${look.letterSpacingEm * largestSize}px`;
   context.textRendering = "geometricPrecision";
-  return balancedLines(text, box.width, (line) => context.measureText(line).width).join("\n");
+  const measure = (line: string) => context.measureText(line).width;
+  return fittedLines(text, box, { largestSize, ...look }, measure);
 }
 
 /** A script's font is fetched when its first letter shows, and measures otherwise than its stand-in. */

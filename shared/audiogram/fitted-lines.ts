@@ -1,16 +1,29 @@
+import type { AudiogramBox } from "./layout";
+
+/** A longer word would have to be set smaller than half its size, and breaks anywhere instead. */
+const WIDEST_WHOLE_WORD = 2;
+
 /**
- * Breaks a text into lines of even length: at the narrowest width that needs no further line.
- * A word that is wider than the box breaks anywhere. A canvas has no such rule and browsers differ
- * in theirs, so the preview and the video both break their lines here.
+ * Sets a text as large as its box lets it, up to `largestSize`, for which `measure` answers. Its
+ * lines are of even length: broken at the narrowest width that needs no further line. The preview
+ * and the video both ask here, since a canvas has no such rule and browsers differ in theirs.
  */
-export function balancedLines(text: string, boxWidth: number, measure: (text: string) => number) {
+export function fittedLines(
+  text: string,
+  box: Pick<AudiogramBox, "width" | "height">,
+  { largestSize, lineHeight }: { largestSize: number; lineHeight: number },
+  measure: (text: string) => number,
+) {
   const widths = new Map<string, number>();
   function widthOf(line: string) {
     const width = widths.get(line) ?? measure(line.trimEnd());
     widths.set(line, width);
     return width;
   }
-  const pieces = words(text).flatMap((word) => (widthOf(word) > boxWidth ? letters(word) : word));
+  const pieces = words(text).flatMap((word) =>
+    widthOf(word) > box.width * WIDEST_WHOLE_WORD ? letters(word) : word,
+  );
+  const widestPiece = Math.max(0, ...pieces.map(widthOf));
 
   function linesWithin(width: number) {
     const lines: string[] = [];
@@ -22,15 +35,22 @@ export function balancedLines(text: string, boxWidth: number, measure: (text: st
     return lines;
   }
 
-  const lineCount = linesWithin(boxWidth).length;
-  let tooNarrow = Math.max(0, ...pieces.map(widthOf)) - 1;
-  let wideEnough = boxWidth;
+  let size = largestSize;
+  // Smaller letters in the box are the measured ones in a wider box.
+  const boxWidth = () => (box.width * largestSize) / size;
+  const fits = () =>
+    widestPiece <= boxWidth() && linesWithin(boxWidth()).length * lineHeight * size <= box.height;
+  while (size > 1 && !fits()) size--;
+
+  const lineCount = linesWithin(boxWidth()).length;
+  let tooNarrow = widestPiece - 1;
+  let wideEnough = boxWidth();
   while (lineCount > 1 && wideEnough - tooNarrow > 1) {
     const width = (tooNarrow + wideEnough) / 2;
     if (linesWithin(width).length > lineCount) tooNarrow = width;
     else wideEnough = width;
   }
-  return linesWithin(wideEnough).map((line) => line.trimEnd());
+  return { size, lines: linesWithin(wideEnough).map((line) => line.trimEnd()) };
 }
 
 const GRAPHEMES = new Intl.Segmenter("en", { granularity: "grapheme" });
