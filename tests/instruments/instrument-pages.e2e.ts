@@ -132,8 +132,14 @@ it("throws, renames, adds and trashes Collider's nodes, and the blend follows", 
     .toEqual(["Warm tubas", expect.any(String), expect.any(String), "Doomed"]);
   await pointAt(nodes.last());
   await mouse.down();
+  await pointAt(button(page, "Manage models"));
   const trash = page.locator("[data-shown]");
   await expect.poll(async () => (await trash.boundingBox())?.x).toBe(0);
+  await mouse.up();
+  // It comes out from under the toolbar, where no pointer would reach it.
+  await nodes.last().click({ trial: true });
+  await pointAt(nodes.last());
+  await mouse.down();
   await pointAt(trash);
   await mouse.up();
   await expect.poll(roster).toHaveLength(3);
@@ -144,6 +150,11 @@ it("throws, renames, adds and trashes Collider's nodes, and the blend follows", 
   await app.pickPath(noise);
   await page.getByRole("alert").getByText("not a supported audio prompt").waitFor();
   await takesInput(page, /^Pause/);
+  await button(page, "Collider settings").click();
+  const sheet = page.getByRole("dialog");
+  await sheet.getByText("not a supported audio prompt").waitFor();
+  await keyboard.press("Escape");
+  await sheet.waitFor({ state: "detached" });
 
   // With their own times, so that a busy machine doesn't slow the hand.
   const [x, y] = await pointAt(nodes.first());

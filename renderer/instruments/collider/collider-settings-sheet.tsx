@@ -34,6 +34,7 @@ export function ColliderSettingsSheet({ state, actions }: ColliderViewProps) {
       title="Collider settings"
       description="Tune generation, motion, MIDI input, and output stability."
       disabled={disabled}
+      error={state.error}
     >
       <SamplingRows
         temperatureDetail="Higher values make generated frames less predictable."

@@ -35,6 +35,8 @@ const RESTING_SPEED = 0.1;
 const SMALLEST_MOVE = 0.01;
 /** How long the rings take to follow a new level: about two polls. */
 const LEVEL_EASE_MS = 110;
+const SLIDING_PIXELS_PER_MS = 0.4;
+const TOOLBAR_MARGIN = 8;
 
 /** Drags, flights and the rings' breath. It asks for frames only while something moves. */
 export class ColliderStage {
@@ -48,6 +50,8 @@ export class ColliderStage {
   #lastFrameTime: number | null = null;
   #root: HTMLElement | null = null;
   #painter: StagePainter | null = null;
+  /** What floats over the stage and takes the pointer. */
+  #toolbars: DOMRect[] = [];
   readonly #reducedMotion = reducedMotionQuery();
 
   constructor(private readonly owner: StageOwner) {}
@@ -71,6 +75,7 @@ export class ColliderStage {
   update(motion: Motion) {
     this.#motion = motion;
     this.#painter = this.#root && new StagePainter(this.#root);
+    this.#findToolbars();
     this.#paint();
     this.#refresh();
   }
@@ -139,14 +144,25 @@ export class ColliderStage {
     if (width <= 0 || height <= 0) return;
     this.#size = { width, height };
     this.owner.setStageSize(this.#size);
-    this.#paint();
+    this.#findToolbars();
+    this.#refresh();
+  }
+
+  #findToolbars() {
+    const { left = 0, top = 0 } = this.#root?.getBoundingClientRect() ?? {};
+    const found = this.#root?.parentElement?.querySelectorAll(".collider-toolbar") ?? [];
+    this.#toolbars = Array.from(found, (toolbar) => {
+      const { x, y, width, height } = toolbar.getBoundingClientRect();
+      return new DOMRect(x - left, y - top - TOOLBAR_MARGIN, width, height + 2 * TOOLBAR_MARGIN);
+    });
   }
 
   /** While frames run, the next one paints. */
   #refresh() {
     if (this.#frame !== null || !this.#root) return;
     this.#paint();
-    if (!this.#isInFlight && this.#level === this.#heardLevel) this.#lastFrameTime = null;
+    const isStill = !this.#isInFlight && this.#covered.length === 0;
+    if (isStill && this.#level === this.#heardLevel) this.#lastFrameTime = null;
     else this.#frame = requestAnimationFrame((now) => this.#drawFrame(now));
   }
 
@@ -154,6 +170,7 @@ export class ColliderStage {
     const elapsedMs = now - (this.#lastFrameTime ?? now);
     this.#lastFrameTime = now;
     if (this.#isInFlight) this.#fly(elapsedMs / 1000);
+    this.#slideOut(elapsedMs);
     const gap = this.#heardLevel - this.#level;
     const eased = this.#level + gap * (1 - Math.exp(-elapsedMs / LEVEL_EASE_MS));
     this.#level = Math.abs(gap) < 0.002 ? this.#heardLevel : eased;
@@ -162,14 +179,7 @@ export class ColliderStage {
   }
 
   #fly(elapsedSeconds: number) {
-    const { listener, nodes } = this.owner.surface;
-    const resting = [{ id: LISTENER, ...listener }, ...nodes].map(({ id: key, ...place }) => ({
-      key,
-      ...this.#toPixels(place),
-      vx: 0,
-      vy: 0,
-      radius: radiusOf(key),
-    }));
+    const resting = this.#bodies;
     const bodies = stepColliderPhysics(
       resting.map((body) => this.#flying.get(body.key) ?? body),
       elapsedSeconds,
@@ -185,6 +195,43 @@ export class ColliderStage {
       const distance = Math.max(Math.abs(body.x - x), Math.abs(body.y - y));
       if (distance >= SMALLEST_MOVE) this.#report(body.key, body);
     }
+  }
+
+  #slideOut(elapsedMs: number) {
+    const jumps = this.#reducedMotion.matches;
+    const reach = jumps ? Number.POSITIVE_INFINITY : elapsedMs * SLIDING_PIXELS_PER_MS;
+    for (const { key, x, y, free } of this.#covered) {
+      this.#flying.delete(key);
+      this.#report(key, { x, y: clamp(free, y - reach, y + reach) });
+    }
+  }
+
+  /** Who rests under a toolbar, out of the pointer's reach, and the height at which it is free. */
+  get #covered() {
+    if (this.#motion.disabled || this.#drag) return [];
+    return this.#bodies.flatMap(({ key, x, y, radius }) => {
+      if (this.#isInFlight && this.#flying.has(key)) return [];
+      const toolbar = this.#toolbars.find(
+        ({ left, right, top, bottom }) =>
+          x > left && x < right && y > top - radius && y < bottom + radius,
+      );
+      if (!toolbar) return [];
+      const isAbove = toolbar.top < this.#size.height / 2;
+      const free = isAbove ? toolbar.bottom + radius : toolbar.top - radius;
+      return Math.abs(free - y) < SMALLEST_MOVE ? [] : { key, x, y, free };
+    });
+  }
+
+  /** As they stand on the surface, without their speed. */
+  get #bodies(): ColliderBody[] {
+    const { listener, nodes } = this.owner.surface;
+    return [{ id: LISTENER, ...listener }, ...nodes].map(({ id: key, ...place }) => ({
+      key,
+      ...this.#toPixels(place),
+      vx: 0,
+      vy: 0,
+      radius: radiusOf(key),
+    }));
   }
 
   get #isInFlight() {

@@ -6,6 +6,7 @@ import {
   type LiveControls,
 } from "../../../shared/instruments/live-controls";
 import { Badge } from "../../ui/badge";
+import { Notice } from "../../ui/notice";
 import {
   Sheet,
   SheetContent,
@@ -36,11 +37,14 @@ export function SettingsSheet({
   title,
   description,
   disabled,
+  error,
   children,
 }: {
   title: string;
   description: string;
   disabled: boolean;
+  /** Shown here too: what lies behind the sheet is neither seen nor read out. */
+  error: string | null;
   children: ReactNode;
 }) {
   return (
@@ -53,6 +57,11 @@ export function SettingsSheet({
           <SheetTitle>{title}</SheetTitle>
           <SheetDescription>{description}</SheetDescription>
         </SheetHeader>
+        {error && (
+          <div className="-mx-6 -top-6 sticky z-1 bg-popover px-6 py-2.5">
+            <Notice>{error}</Notice>
+          </div>
+        )}
         {children}
       </SheetContent>
     </Sheet>

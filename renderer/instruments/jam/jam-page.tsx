@@ -123,7 +123,7 @@ function JamHero({ state, actions }: JamViewProps) {
           disabled={!canCommand}
           onClick={() => actions.setTransport(isPlaying ? "paused" : "playing")}
         />
-        <JamSettingsSheet settings={settings} {...sound} />
+        <JamSettingsSheet settings={settings} error={error} {...sound} />
       </div>
       <div className="grid min-h-55 flex-1 grid-cols-[minmax(9.5rem,0.7fr)_minmax(340px,1.8fr)_minmax(9.5rem,0.7fr)] grid-rows-[minmax(0,1fr)] items-center gap-3">
         <div className="flex justify-center gap-2">

@@ -12,9 +12,13 @@ import type { JamControls } from "./jam-controller";
 
 const { volumeDb: _volume, muted: _muted, ...RESTORED_CONTROLS } = DEFAULT_LIVE_CONTROLS;
 
-export function JamSettingsSheet(rows: {
+export function JamSettingsSheet({
+  error,
+  ...rows
+}: {
   settings: JamControls;
   disabled: boolean;
+  error: string | null;
   onChange(change: Partial<JamControls>): void;
 }) {
   const { settings, disabled, onChange } = rows;
@@ -24,6 +28,7 @@ export function JamSettingsSheet(rows: {
       title="Jam settings"
       description="Fine-tune generation, rhythm, and audio buffering for this instrument."
       disabled={disabled}
+      error={error}
     >
       <SamplingRows
         temperatureDetail="Higher values make each generated frame less predictable."
