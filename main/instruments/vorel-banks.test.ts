@@ -90,6 +90,15 @@ it.each<[string, (path: string) => unknown]>([
   expect(contentsOf(folder)).toEqual({ [BANK]: "old" });
 });
 
+it("says that the disk is full, wherever the save runs out of room", async () => {
+  const full = Object.assign(new Error("write"), { code: "ENOSPC" });
+  helper.saveBank.mockRejectedValueOnce(full);
+  await expect(saveVorelBank(A, "1")).rejects.toMatchObject({
+    status: 507,
+    message: expect.stringContaining("free disk space"),
+  });
+});
+
 it("sweeps the partial of an aborted save, but not that of the running one", async () => {
   const [written, finish] = [deferred(), deferred()];
   helper.saveBank.mockImplementationOnce(({ destinationPath }) => {

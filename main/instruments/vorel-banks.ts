@@ -21,6 +21,8 @@ import {
   type VorelBankView,
 } from "../../shared/instruments/vorel-banks";
 import { oneAfterAnother } from "../../shared/one-after-another";
+import { isDiskFull } from "../frame/storage-errors";
+import { NO_SPACE_LEFT } from "../inference/live/live-errors";
 import { syncFile, syncFolder } from "../storage/durable-files";
 import { isOwn, isPrivate } from "../storage/file-ownership";
 import { bankModelDirectory, invalidBank } from "./vorel-bank-folders";
@@ -78,7 +80,10 @@ export async function saveVorelBank(
       renameSync(partial, target);
       await syncFolder(folder);
     });
-    return { modelId, bank: inspectBankFile(target, slot).bank, action: "saved" };
+    return { modelId, bank: inspectBankFile(target, slot).bank, action: "saved" as const };
+  }).catch((error) => {
+    if (!isDiskFull(error)) throw error;
+    throw new VorelError(507, NO_SPACE_LEFT, "insufficient_disk_space");
   });
 }
 

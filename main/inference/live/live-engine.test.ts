@@ -20,8 +20,10 @@ const NO_SESSION = { session: null };
 type Answers = Partial<Record<HelperOperation, () => unknown>>;
 const never = () => new Promise(() => {});
 const silence = () => Promise.reject(new Error("timed out"));
-const refusing = (code: string) => () =>
-  Promise.reject(new HelperRequestError(code, "SECRET at /tmp/run"));
+const refusing =
+  (code: string, message = "SECRET at /tmp/run") =>
+  () =>
+    Promise.reject(new HelperRequestError(code, message));
 
 class FakeHelper implements LiveHelper {
   readonly #exit = deferred<ChildExit>();
@@ -290,6 +292,7 @@ it.each([
   ],
   ["set_notes", refusing("generation_failed"), UNAVAILABLE, "ends"],
   ["set_notes", refusing("novel"), UNAVAILABLE, "goes on"],
+  ["set_notes", refusing("novel", "No space left on device"), { status: 507 }, "goes on"],
 ] as const)(
   "after a failed %s (%#) the session goes on or ends",
   async (op, answer, failure, outcome) => {

@@ -1,6 +1,7 @@
 import { errorMessage } from "../../../shared/errors";
 import { redactLogText } from "../../frame/log-redaction";
 import { ServiceError } from "../../frame/service-error";
+import { isDiskFull } from "../../frame/storage-errors";
 import { StorageUnavailableError } from "../../storage/store-root";
 
 /** How every live operation fails. */
@@ -37,6 +38,7 @@ export class HelperSessionFailedError extends Error {
 }
 
 export const SESSION_NOT_FOUND = "Live inference session not found";
+export const NO_SPACE_LEFT = "Not enough free disk space. Free up space on this Mac and try again.";
 export const ANOTHER_SESSION_ACTIVE = "Another live inference session is already active";
 
 export function invalidLiveRequest(message: string) {
@@ -103,6 +105,7 @@ export function helperPublicError(error: unknown): MagentaLiveError {
   if (error instanceof StorageUnavailableError) {
     return new MagentaLiveError(error.status, "storage_unavailable", error.message);
   }
+  if (isDiskFull(error)) return new MagentaLiveError(507, "insufficient_disk_space", NO_SPACE_LEFT);
   if (error instanceof HelperRequestError) {
     if (HELPER_BUSY.includes(error.code)) return liveConflict(ANOTHER_SESSION_ACTIVE);
     const known = HELPER_REFUSALS.find(([, , codes]) => codes.includes(error.code));
