@@ -2,6 +2,7 @@ import {
   closeSync,
   constants,
   fstatSync,
+  fsync,
   fsyncSync,
   lstatSync,
   openSync,
@@ -11,6 +12,7 @@ import {
   type Stats,
 } from "node:fs";
 import { basename, dirname, join } from "node:path";
+import { promisify } from "node:util";
 import { unlessAbsent } from "../../frame/storage-errors";
 
 // The folders of a cluster are removed and renamed whole, so nothing here ever follows a link.
@@ -52,39 +54,51 @@ export function removeBootstrapDirectory(path: string) {
   syncDirectory(dirname(path));
 }
 
-/** Syncs every file, and every folder after what is in it. */
-export function syncTreeToDisk(root: string) {
+/**
+ * Syncs every file, and every folder after what is in it. A folder's files go together: on a Mac
+ * each waits for the drive, and one after another they would hold up the first start by 20 seconds.
+ */
+export async function syncTreeToDisk(root: string) {
   assertOwnedRealDirectory(root);
-  for (const name of readdirSync(root)) {
-    const path = join(root, name);
-    const stats = lstatSync(path);
-    if (stats.isDirectory()) syncTreeToDisk(path);
-    else if (stats.isFile()) syncRegularFile(path);
+  const files: string[] = [];
+  for (const entry of readdirSync(root, { withFileTypes: true })) {
+    const path = join(root, entry.name);
+    if (entry.isDirectory()) await syncTreeToDisk(path);
+    else if (entry.isFile()) files.push(path);
     else throw new Error(`PGlite data contains an unsafe entry: ${path}`);
   }
+  await Promise.all(files.map(syncRegularFile));
   syncDirectory(root);
 }
 
 export function syncDirectory(path: string, refusal = "sync target is not a directory") {
-  syncWithoutFollowing(path, (stats) => stats.isDirectory(), refusal);
+  const descriptor = openWithoutFollowing(path, (stats) => stats.isDirectory(), refusal);
+  try {
+    fsyncSync(descriptor);
+  } finally {
+    closeSync(descriptor);
+  }
 }
 
-function syncRegularFile(path: string) {
-  syncWithoutFollowing(path, (stats) => stats.isFile(), "sync target is not a regular file");
+async function syncRegularFile(path: string) {
+  const refusal = "sync target is not a regular file";
+  const descriptor = openWithoutFollowing(path, (stats) => stats.isFile(), refusal);
+  try {
+    await promisify(fsync)(descriptor);
+  } finally {
+    closeSync(descriptor);
+  }
 }
 
-function syncWithoutFollowing(
+function openWithoutFollowing(
   path: string,
   isExpected: (stats: Stats) => boolean,
   refusal: string,
 ) {
   const descriptor = openSync(path, constants.O_RDONLY | constants.O_NOFOLLOW);
-  try {
-    if (!isExpected(fstatSync(descriptor))) throw new Error(`PGlite ${refusal}: ${path}`);
-    fsyncSync(descriptor);
-  } finally {
-    closeSync(descriptor);
-  }
+  if (isExpected(fstatSync(descriptor))) return descriptor;
+  closeSync(descriptor);
+  throw new Error(`PGlite ${refusal}: ${path}`);
 }
 
 function leadsElsewhere(path: string) {

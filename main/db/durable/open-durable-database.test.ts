@@ -50,17 +50,21 @@ async function open(dataDir: string, createEngine?: EngineFactory) {
 }
 
 /** The inode of everything that is synced on the host from now on. */
-function watchSyncs(operation: "fsyncSync" | "fdatasyncSync", onSync = () => {}) {
+function watchSyncs(operations: ("fsync" | "fsyncSync" | "fdatasyncSync")[], onSync = () => {}) {
   const inodes: number[] = [];
-  const sync = fs[operation];
-  const spy = vi.spyOn(fs, operation).mockImplementation((descriptor) => {
-    onSync();
-    inodes.push(fs.fstatSync(descriptor).ino);
-    sync(descriptor);
+  const spies = operations.map((operation) => {
+    const sync: (descriptor: number, done: fs.NoParamCallback) => void = fs[operation];
+    return vi
+      .spyOn(fs, operation)
+      .mockImplementation((descriptor: number, done?: fs.NoParamCallback) => {
+        onSync();
+        inodes.push(fs.fstatSync(descriptor).ino);
+        sync(descriptor, done as fs.NoParamCallback);
+      });
   });
   syncBuiltinESMExports();
   onTestFinished(() => {
-    spy.mockRestore();
+    for (const spy of spies) spy.mockRestore();
     syncBuiltinESMExports();
   });
   return inodes;
@@ -74,7 +78,7 @@ describe("an existing cluster", () => {
     const engine = await open(dataDir);
     expect((await engine.query("SHOW fsync")).rows).toEqual([{ fsync: "on" }]);
     await engine.exec("CREATE TABLE numbers (n INTEGER)");
-    const [dataSyncs, syncs] = [watchSyncs("fdatasyncSync"), watchSyncs("fsyncSync")];
+    const [dataSyncs, syncs] = [watchSyncs(["fdatasyncSync"]), watchSyncs(["fsyncSync"])];
 
     for (let n = 1; n <= 10; n++) {
       await engine.query("INSERT INTO numbers VALUES ($1)", [n]);
@@ -178,7 +182,7 @@ describe("the first creation", () => {
     const { parent, dataDir, staging } = place();
     mkdirSync(dataDir);
     let stagedSyncCount = 0;
-    const syncs = watchSyncs("fsyncSync", () => {
+    const syncs = watchSyncs(["fsync", "fsyncSync"], () => {
       if (existsSync(staging)) stagedSyncCount = syncs.length + 1;
     });
     await open(dataDir, fromTemplate());
@@ -258,8 +262,12 @@ describe("a process that ends badly", () => {
     expect(await runWriter(dataDir, "killed-while-creating")).toMatchObject({ signal: "SIGKILL" });
     expect(readdirSync(parent)).toEqual([STAGING]);
 
-    await open(dataDir);
+    const engine = await open(dataDir);
     expect(readdirSync(parent)).toEqual(["pglite"]);
+
+    const syncs = watchSyncs(["fsyncSync"]);
+    await engine.exec("CHECKPOINT");
+    expect(syncs.length, "syncs that the first quit would wait for").toBeLessThan(50);
   }, 180_000);
 
   it.each(["failing-sync", "full-disk"] as const)(

@@ -3,6 +3,7 @@ import { basename, dirname, join, resolve } from "node:path";
 import { errorMessage } from "../../../shared/errors";
 import { closeAfterFailure, Engine } from "../engine";
 import type { EngineCode } from "../engine-code";
+import { runMigrations } from "../migrations";
 import {
   assertOwnedRealDirectory,
   hasDatabaseCluster,
@@ -58,19 +59,23 @@ export function createDurableEngine(
   });
 }
 
-/** Writes the cluster's thousand files without a sync, and pays for them all once at the end. */
+/**
+ * Writes the cluster's thousand files without a sync, and pays for them all once at the end. With
+ * the migrations done by then, the first quit has little left to sync.
+ */
 async function createCluster(staging: string, createEngine: EngineFactory) {
   const fileSystem = new DurableFileSystem(staging, { durabilityInitiallyEnabled: false });
   const engine = createEngine(staging, fileSystem);
   await whenReady(engine, staging);
   try {
-    fileSystem.enableDurability();
+    await runMigrations(engine);
     await engine.exec("CHECKPOINT");
+    fileSystem.enableDurability();
   } catch (error) {
     throw await closeAfterFailure(engine, error, "PGlite bootstrap and cleanup both failed");
   }
   await engine.close();
-  syncTreeToDisk(staging);
+  await syncTreeToDisk(staging);
 }
 
 async function openReadyDatabase(folder: string, createEngine: EngineFactory) {
