@@ -2,7 +2,9 @@ import type { Readable } from "node:stream";
 import { StringDecoder } from "node:string_decoder";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { Agent, FormData } from "undici";
+import { MIB } from "../../../shared/byte-units";
 import type { CloudGenerationProvider } from "../../../shared/cloud-generation";
+import { isRecord } from "../../../shared/guards";
 import { errorCode } from "../../frame/error-codes";
 import { isLoopbackHttp } from "../../frame/loopback";
 
@@ -115,6 +117,14 @@ export async function readJson(answer: CloudAnswer, maxBytes: number): Promise<u
   }
 }
 
+/** The members of a refusal. None when its body takes long, for the queue waits meanwhile. */
+export async function readRefusal(answer: CloudAnswer) {
+  const timer = setTimeout(() => discardResponseBody(answer), REFUSAL_LIMIT_MS);
+  const value = await readJson(answer, MIB).catch(() => undefined);
+  clearTimeout(timer);
+  return isRecord(value) ? value : {};
+}
+
 /** A provider's sentences are neither shown nor logged. Its error words tell enough. */
 export function logRefusal(
   provider: CloudGenerationProvider,
@@ -128,6 +138,7 @@ export function logRefusal(
 }
 
 const SILENCE_LIMIT_MS = 60_000;
+const REFUSAL_LIMIT_MS = 2000;
 
 const ORIGINS = {
   stability: { setting: "TOLMIRA_STABILITY_URL", real: "https://api.stability.ai" },

@@ -82,6 +82,13 @@ describe("an answer", () => {
     });
   });
 
+  it("keeps its audio when its notes are endless, and cuts them", async () => {
+    const { audio: bytes, text } = await parseLyriaResponse(
+      completed(audio(MP3), note("a".repeat(64_001))),
+    );
+    expect([bytes, text.length]).toEqual([MP3, 64_000]);
+  });
+
   const paddedSlice = Buffer.alloc(48 * 1024 - 1, 0xff).toString("base64");
 
   it.each([
@@ -96,7 +103,6 @@ describe("an answer", () => {
     ["invalid audio data", completed(audio(`${paddedSlice}////`))],
     ["invalid audio size", completed(audio(MP3.subarray(1)))],
     ["does not match its format", completed(audio(MP3, "audio/wav"))],
-    ["excessive song notes", completed(audio(MP3), note("a".repeat(64_001)))],
   ])("is refused with '%s' (%#)", async (words, answer) => {
     await expect(parseLyriaResponse(answer)).rejects.toThrow(words);
   });

@@ -10,6 +10,7 @@ import {
   isSuccess,
   logRefusal,
   readJson,
+  readRefusal,
   sendRequest,
 } from "./cloud-transport";
 import {
@@ -117,7 +118,7 @@ async function readAnswer(answer: CloudAnswer, maxBytes: number) {
 
 /** Null for an answer that doesn't tell whether Google did the work. */
 async function httpError(answer: CloudAnswer, apiKey: string) {
-  const error = membersOf(membersOf(await readJson(answer, MIB).catch(() => undefined)).error);
+  const error = membersOf((await readRefusal(answer)).error);
   const reasons = [
     error.code,
     error.status,

@@ -44,9 +44,8 @@ export async function parseLyriaResponse(value: unknown): Promise<LyriaGeneratio
 
   const text = content
     .flatMap(({ type, text }) => (type === "text" && typeof text === "string" ? [text] : []))
-    .join("\n\n");
-  if (text.length > MAX_NOTES_LENGTH)
-    throw invalidResponse("Google returned excessive song notes.");
+    .join("\n\n")
+    .slice(0, MAX_NOTES_LENGTH);
   return { audio, mimeType, text };
 }
 

@@ -124,6 +124,11 @@ it.each<[keyof typeof CALLS, CloudFault, string, number, retryable?: true]>([
   expect(existsSync(output)).toBe(false);
 });
 
+it("doesn't wait for the end of a refusal", { timeout: 45_000 }, async () => {
+  cloud.next("submission", { ...answers(402, { name: "payment_required" }), hang: "inside" });
+  await expect(submit()).rejects.toMatchObject({ code: "stability_credits" });
+});
+
 it("makes a cover that follows from the prompt", async () => {
   const cover = (prompt: string) => generateStabilityCoreImage(KEY, prompt, 100_000);
   const [moon, sea] = [await cover(" moon "), await cover("sea")];

@@ -17,6 +17,7 @@ import {
   logRefusal,
   multipartForm,
   readJson,
+  readRefusal,
   type SendRequest,
   sendRequest,
 } from "./cloud-transport";
@@ -184,7 +185,7 @@ async function ask(apiKey: string, send: SendRequest, { about, unanswered, ...re
     throw new StabilityApiError("stability_unavailable", TEMPORARILY_UNAVAILABLE, 503);
   });
   if (isSuccess(answer)) return answer;
-  logRefusal("stability", answer, [(await readMembers(answer)).name], apiKey);
+  logRefusal("stability", answer, [(await readRefusal(answer)).name], apiKey);
   throw errorForStatus(answer.status, about);
 }
 
