@@ -18,7 +18,7 @@ import {
 } from "./generate-service";
 import { hasFiniteInferenceAdmissions } from "./inference-lease";
 import { listInferenceJobs, requireInferenceJob } from "./jobs/job-store";
-import { failRenamesTo } from "./testing/failing-disk";
+import { failRenamesTo, turnReadOnly } from "./testing/failing-disk";
 import { fail, succeed } from "./testing/fake-sidecar";
 import { storedJob } from "./testing/stored-jobs";
 import {
@@ -167,6 +167,24 @@ describe("a drive that leaves under a job", () => {
     ]);
     expect(generatedFiles(job)).toContain(".wav");
   });
+});
+
+it("waits for a drive that turns read-only, and names it to whoever asks or deletes", async () => {
+  const { running, finish } = await startRendering();
+  const finished = await storedJob({ status: "completed" });
+  writeFileSync(finished.outputPath, waveBytes());
+  const drive = turnReadOnly();
+  const message = expect.stringContaining("cannot write to the library location ~/Tolmira/Library");
+  finish(fail("worker_failed", "Read-only file system"));
+  await eventually(async () =>
+    expect(await notices()).toEqual([{ title: "Generation paused", message }]),
+  );
+  for (const work of [generate, () => deleteGeneratedAudio(finished.id)]) {
+    await expect(work()).rejects.toMatchObject({ status: 503, message });
+  }
+  expect(generatedFiles(finished)).toEqual([".wav"]);
+  drive.mend();
+  expect((await ended(running)).status).toBe("completed");
 });
 
 describe("free space", () => {

@@ -1,5 +1,9 @@
 import { reportDiagnosticError } from "../frame/diagnostics";
-import { activeLibraryRootAbs, LibraryStorageUnavailableError } from "./storage-root";
+import {
+  activeLibraryRootAbs,
+  assertLibraryIsWritable,
+  LibraryStorageUnavailableError,
+} from "./storage-root";
 
 export const LOOK_AGAIN_MS = 2000;
 
@@ -14,7 +18,7 @@ let watch: NodeJS.Timeout | undefined;
  * few seconds, and the subscribers hear of its return.
  */
 export function isLibraryAvailable(): boolean {
-  const available = canReachLibrary();
+  const available = passes(activeLibraryRootAbs);
   if (!available) {
     watch ??= setInterval(isLibraryAvailable, LOOK_AGAIN_MS).unref();
   } else if (watch) {
@@ -22,6 +26,11 @@ export function isLibraryAvailable(): boolean {
     for (const listener of listeners) tell(listener);
   }
   return available;
+}
+
+/** Whether new audio can be stored right now. */
+export function isLibraryWritable(): boolean {
+  return isLibraryAvailable() && passes(assertLibraryIsWritable);
 }
 
 /** The listener hears once of each return of the library. Answers the way to unsubscribe. */
@@ -34,9 +43,9 @@ export function onLibraryAvailable(listener: Listener): () => void {
   };
 }
 
-function canReachLibrary() {
+function passes(look: () => unknown) {
   try {
-    activeLibraryRootAbs();
+    look();
     return true;
   } catch (error) {
     // Other trouble isn't healed by waiting. Whoever uses the library meets and reports it.

@@ -1,4 +1,7 @@
+import { accessSync, constants } from "node:fs";
 import { join, relative } from "node:path";
+import { hasErrorCode } from "../frame/error-codes";
+import { displayPathUnderHome } from "../storage/relocation/storage-volumes";
 import { pathContains } from "../storage/safe-paths";
 import { createStoreRoot, type StorageBase, StorageUnavailableError } from "../storage/store-root";
 
@@ -8,6 +11,13 @@ export class LibraryStorageUnavailableError extends StorageUnavailableError {
   constructor(storageBase: StorageBase) {
     super("library location", storageBase);
   }
+}
+
+/** The library can be read, but its drive takes no files: it is locked or has begun to fail. */
+export class LibraryReadOnlyError extends LibraryStorageUnavailableError {
+  override name = "LibraryReadOnlyError";
+  override message =
+    `Tolmira cannot write to the library location ${displayPathUnderHome(this.storageBase ?? activeLibraryRootAbs())}. Make its drive writable again.`;
 }
 
 export const libraryRoot = createStoreRoot({
@@ -27,6 +37,16 @@ let awaitedBase: string | null = null;
 export function activeLibraryRootAbs(): string {
   assertNotAwaitingDrive();
   return libraryRoot.activeRootAbs();
+}
+
+/** Ask before writing to the library: a drive may turn read-only at any moment. */
+export function assertLibraryIsWritable() {
+  const root = activeLibraryRootAbs();
+  try {
+    accessSync(root, constants.W_OK);
+  } catch (error) {
+    if (hasErrorCode(error, "EROFS")) throw new LibraryReadOnlyError(activeLibraryStorageBase());
+  }
 }
 
 /** The real path of a file or folder of the library; one that leaves it is refused. */

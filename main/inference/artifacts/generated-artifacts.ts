@@ -9,7 +9,11 @@ import {
 } from "../../../shared/generated-audio";
 import { isOneOf } from "../../../shared/guards";
 import { isConfirmedAbsence, unlessAbsent } from "../../frame/storage-errors";
-import { activeLibraryRootAbs, safePathInsideLibrary } from "../../library/storage-root";
+import {
+  activeLibraryRootAbs,
+  assertLibraryIsWritable,
+  safePathInsideLibrary,
+} from "../../library/storage-root";
 import { pathContains } from "../../storage/safe-paths";
 import type { InferenceJob } from "../jobs/inference-job";
 import { waveformPeaksPathForAudio } from "../peaks/waveform-peaks";
@@ -45,6 +49,8 @@ export function prepareOutputPaths(
 
 /** Once more before paid audio is written: an empty folder is easily tidied away. */
 export function prepareOutputFolder(job: JobIdentity) {
+  // Node would report a read-only drive as a missing folder.
+  assertLibraryIsWritable();
   mkdirSync(dirname(expectedStableAudioPath(job)), { recursive: true });
 }
 

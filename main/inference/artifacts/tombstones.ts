@@ -5,7 +5,7 @@ import { basename, dirname, join } from "node:path";
 import { logged } from "../../frame/diagnostics";
 import { ServiceError } from "../../frame/service-error";
 import { unlessAbsent } from "../../frame/storage-errors";
-import { activeLibraryRootAbs } from "../../library/storage-root";
+import { activeLibraryRootAbs, assertLibraryIsWritable } from "../../library/storage-root";
 import { syncPathSync } from "../../storage/durable-files";
 import { hasJobWithOutputPath } from "../jobs/job-store";
 import { WAVEFORM_PEAKS_PARTIAL_MARKER } from "../peaks/waveform-peaks";
@@ -36,7 +36,9 @@ export async function withTombstones<T>(
   let result: T;
   try {
     result = await work((outputs) => {
-      for (const move of planMoves(outputs, notRegularError)) {
+      const moves = planMoves(outputs, notRegularError);
+      if (moves.length > 0) assertLibraryIsWritable();
+      for (const move of moves) {
         renameSync(move.source, move.tombstone);
         moved.push(move);
       }

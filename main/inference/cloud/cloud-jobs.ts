@@ -1,7 +1,7 @@
 import { reportDiagnosticError } from "../../frame/diagnostics";
 import { storable } from "../../frame/storable-text";
 import { isDiskFull } from "../../frame/storage-errors";
-import { LibraryStorageUnavailableError } from "../../library/storage-root";
+import { LibraryReadOnlyError, LibraryStorageUnavailableError } from "../../library/storage-root";
 import { assertMcpGenerationAllowed } from "../../services/mcp-preferences";
 import { createNotification } from "../../services/notifications";
 import type { ActiveJob, Engine, NextStep } from "../engine";
@@ -22,15 +22,16 @@ export async function assertMayBeBilled({ submissionSource, modelId }: Inference
 
 /**
  * A job whose paid audio the library can't take goes on trying, and looks as if all were well. Give
- * the answer each of its failures: it tells the user, once, of one that only they can end.
+ * the answer each of its failures: it tells the user, once, of one that only they can end, and with
+ * it `untilWhen` the audio can be had.
  */
-export function libraryTroubleAnnouncer() {
+export function libraryTroubleAnnouncer(untilWhen: string) {
   let announced: string | undefined;
   return async (error: unknown) => {
     const trouble = describeLibraryTrouble(error);
     if (!trouble || trouble === announced) return;
     announced = trouble;
-    const message = `${trouble} Keep Tolmira open until the audio from the cloud is saved.`;
+    const message = `${trouble} ${untilWhen}`;
     await createNotification({ level: "warning", title: "Generation paused", message }).catch(
       (failure: unknown) => reportDiagnosticError("Announcing a waiting cloud result", failure),
     );
@@ -62,5 +63,6 @@ export function failureWithCode(errorCode: string, errorMessage: string): JobFai
 
 function describeLibraryTrouble(error: unknown) {
   if (isDiskFull(error)) return "Free up space on the library volume.";
+  if (error instanceof LibraryReadOnlyError) return error.message;
   return error instanceof LibraryStorageUnavailableError ? "Reconnect the library’s drive." : null;
 }

@@ -17,7 +17,7 @@ import { listInferenceJobs } from "../jobs/job-store";
 import { toPublicInferenceJob } from "../jobs/public-job";
 import { retryInferenceJobAsNew } from "../retry";
 import { useCloudEngine } from "../testing/cloud-engine";
-import { failRenamesTo } from "../testing/failing-disk";
+import { failRenamesTo, turnReadOnly } from "../testing/failing-disk";
 import {
   ended,
   eventually,
@@ -102,6 +102,14 @@ it("holds the audio until the disk takes it, and doesn't lose it over its notes"
   expect(await notices()).toEqual([
     { title: "Generation paused", message: expect.stringContaining("Free up space") },
   ]);
+  const drive = turnReadOnly();
+  await eventually(async () =>
+    expect((await notices()).map(({ message }) => message)).toEqual([
+      expect.stringMatching(/^Free up space .* Keep Tolmira open/),
+      expect.stringMatching(/cannot write to .* Keep Tolmira open/),
+    ]),
+  );
+  drive.mend();
   disk.mend();
   expect(await outcomeOf(job)).toEqual(COMPLETED);
 });

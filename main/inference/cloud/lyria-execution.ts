@@ -34,7 +34,9 @@ export async function executeLyriaJob(
     if (!(await updateInferenceJob(job.id, patch)) || !engine.acceptingJobs) return "continue";
 
     const { audio, text } = await generateLyria(apiKey, job.modelId, job.request.prompt, signal);
-    const announce = libraryTroubleAnnouncer();
+    const announce = libraryTroubleAnnouncer(
+      "Keep Tolmira open until the audio from the cloud is saved.",
+    );
     // A full disk or a drive that is away only delays this: these bytes are the only copy.
     await untilItSucceeds(engine, "Storing received Lyria audio", () =>
       storeReceivedLyria(job, audio).catch(async (error: unknown) => {

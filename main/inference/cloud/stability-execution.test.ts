@@ -1,8 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
+import { setTimeout as delay } from "node:timers/promises";
 import { describe, expect, it } from "vitest";
 import { STAND_IN_KEYS } from "../../../platform/cloud/cloud";
 import type { CloudFault, RequestKind } from "../../../platform/cloud/exchange";
+import { GIB } from "../../../shared/byte-units";
 import { STABILITY_MODEL_ID } from "../../../shared/cloud-generation";
 import { loggedErrors } from "../../frame/testing/logged-errors";
 import { deferred } from "../../frame/waiting";
@@ -12,12 +14,13 @@ import { deleteApiKey, setApiKey } from "../../storage/api-keys";
 import { withGeneratedArtifactLock } from "../artifacts/generated-artifact-lock";
 import { cancelInferenceJob } from "../cancellation";
 import { cloudCredential } from "../cloud-generation";
+import type { EngineOptions } from "../engine";
 import { schedulePump, shutdownInferenceService } from "../generate-service";
 import { requireInferenceJob, updateInferenceJob } from "../jobs/job-store";
 import { toPublicInferenceJob } from "../jobs/public-job";
 import { retryInferenceJobAsNew } from "../retry";
 import { useCloudEngine } from "../testing/cloud-engine";
-import { failOpening, failRenamesTo } from "../testing/failing-disk";
+import { failOpening, failRenamesTo, turnReadOnly } from "../testing/failing-disk";
 import { ON_STABILITY, storedJob } from "../testing/stored-jobs";
 import {
   ended,
@@ -72,6 +75,43 @@ it("waits for the result through every trouble that passes, and writes nothing m
   engine.cloud.next("result", { cut: "inside" });
   expect(await outcomeOf(job)).toEqual(["completed", null, ...PUBLISHED]);
   expect(engine.cloud.ledger).toHaveLength(1);
+});
+
+describe("while the library takes no files", () => {
+  async function fetchesNothing(message: string) {
+    await eventually(async () =>
+      expect(await notices()).toEqual([{ title: "Generation paused", message }]),
+    );
+    engine.cloud.release();
+    const before = polls();
+    await delay(100);
+    expect(polls()).toBe(before);
+  }
+
+  it("leaves the result at Stability, and names the drive once", async () => {
+    const job = await waitingAtStability();
+    const drive = turnReadOnly();
+    await fetchesNothing(
+      "Tolmira cannot write to the library location ~/Tolmira/Library. Make its drive writable again. Stability keeps the audio for 24 hours.",
+    );
+    drive.mend();
+    expect(await outcomeOf(job)).toEqual(["completed", null, ...PUBLISHED]);
+  });
+
+  it("doesn't download again and again what the disk has no room for", async () => {
+    let space: ReturnType<NonNullable<EngineOptions["diskSpace"]>> = {
+      tier: "ok",
+      freeBytes: 100 * GIB,
+    };
+    await engine.restart({}, { diskSpace: () => space });
+    const job = await waitingAtStability();
+    space = { tier: "critical", freeBytes: 176_000 };
+    await fetchesNothing(
+      "Free up space on the library volume. Stability keeps the audio for 24 hours.",
+    );
+    space = { tier: "critical", freeBytes: 177_000 };
+    expect(await outcomeOf(job)).toEqual(["completed", null, ...PUBLISHED]);
+  });
 });
 
 it("ends every refusal with its code, sends nothing again, and goes on with the next job", async () => {
@@ -188,6 +228,17 @@ describe("a retry", () => {
     setApiKey("stability", key);
     expect((await ended(await retryInferenceJobAsNew(job.id))).status).toBe("completed");
     expect(engine.cloud.ledger).toHaveLength(bills);
+  });
+
+  it.each([1, 2])("leaves %i bills after as many downloads that were no audio", async (count) => {
+    const page = { answer: { status: 200, body: "<html>" } };
+    engine.cloud.next("result", ...Array(count).fill(page));
+    let job = await ended(await ask());
+    for (let failures = 1; failures <= count; failures++) {
+      expect(job.errorCode).toBe("invalid_audio_output");
+      job = await ended(await retryInferenceJobAsNew(job.id));
+    }
+    expect([job.status, engine.cloud.ledger.length]).toEqual(["completed", count]);
   });
 
   it("that is pressed twice bills once", async () => {

@@ -2,7 +2,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { errorMessage } from "../../../shared/errors";
 import { reportDiagnosticError } from "../../frame/diagnostics";
 import { isDiskFull } from "../../frame/storage-errors";
-import { isLibraryAvailable } from "../../library/library-availability";
+import { isLibraryWritable } from "../../library/library-availability";
 import { McpAccessError } from "../../services/mcp-preferences";
 import {
   libraryPathFromStored,
@@ -22,6 +22,7 @@ import { DurableFinalizationError, untilItSucceeds } from "../execution/terminal
 import { CloudCredentialError, StabilityApiError } from "../inference-errors";
 import type { InferenceJob, InferenceJobOf } from "../jobs/inference-job";
 import { IN_FLIGHT, updateInferenceJob } from "../jobs/job-store";
+import { criticalFreeBytes } from "../queue/free-space";
 import {
   assertMayBeBilled,
   endAfterFailure,
@@ -71,6 +72,7 @@ interface AcceptedRequest {
 }
 
 const ACCEPTED_PROGRESS = 0.05;
+const WAVE_BYTES_PER_SECOND = 44_100 * 4;
 
 function keyOf({ providerKeyFingerprint }: InferenceJob) {
   const { apiKey, fingerprint } = cloudCredential();
@@ -147,17 +149,18 @@ async function pollUntilDownloaded(run: Run, { requestId, submittedAt }: Accepte
   const { job, apiKey } = run;
   const { stabilityPollIntervalMs, stabilityResultLifetimeMs } = run.engine.timing;
   const { signal } = run.active.abort;
-  const announce = libraryTroubleAnnouncer();
+  const announce = libraryTroubleAnnouncer("Stability keeps the audio for 24 hours.");
   while (Date.now() < Date.parse(submittedAt) + stabilityResultLifetimeMs) {
     try {
       const partialPath = await clearedPartialPath(job);
+      assertRoomForAudio(run);
       const answer = await pollStabilityResult(apiKey, requestId, partialPath, signal);
       if (answer.status === "completed") return answer;
     } catch (error) {
       const willPass =
         error instanceof StabilityApiError
           ? error.retryable
-          : isDiskFull(error) || !isLibraryAvailable();
+          : isDiskFull(error) || !isLibraryWritable();
       if (!willPass) throw error;
       await announce(error);
     }
@@ -173,6 +176,13 @@ async function clearedPartialPath(job: InferenceJob) {
   prepareOutputFolder(job);
   await removePartial(path);
   return path;
+}
+
+/** On a full disk, every poll would otherwise download the whole result again. */
+function assertRoomForAudio({ engine, job }: Run) {
+  const freeBytes = criticalFreeBytes(engine, "dispatching");
+  if (freeBytes === null || freeBytes > job.request.seconds * WAVE_BYTES_PER_SECOND) return;
+  throw Object.assign(new Error("No room for the hosted result"), { code: "ENOSPC" });
 }
 
 function describeFailedRequest(error: unknown) {

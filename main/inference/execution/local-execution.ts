@@ -5,7 +5,7 @@ import { isTerminalInferenceStatus } from "../../../shared/inference";
 import { reportDiagnosticError } from "../../frame/diagnostics";
 import { storable } from "../../frame/storable-text";
 import { isDiskFull } from "../../frame/storage-errors";
-import { isLibraryAvailable } from "../../library/library-availability";
+import { isLibraryWritable } from "../../library/library-availability";
 import {
   OutsideLibraryError,
   removeJobFiles,
@@ -154,7 +154,7 @@ async function failWithWorker(
   job: InferenceJob,
   { error }: SidecarJob,
 ): Promise<NextStep> {
-  if (!isLibraryAvailable()) return awaitLibrary(engine, job);
+  if (!isLibraryWritable()) return awaitLibrary(engine, job);
   // Stopped before the job reads as failed, so that a quick retry already finds the queue paused.
   const isFatal = isFatalSidecarErrorCode(error?.code);
   if (isFatal) await stopSidecarAfterFailure(engine, "Stopping sidecar after fatal worker failure");
@@ -180,7 +180,7 @@ async function settleFailure(engine: Engine, job: InferenceJob, error: unknown):
     return stopped ? "continue" : "pause";
   }
 
-  const libraryIsAway = !isLibraryAvailable();
+  const libraryIsAway = !isLibraryWritable();
   const isPublished = error instanceof ArtifactFinalizationError;
   if (libraryIsAway && !isPublished) return awaitLibrary(engine, job);
 
@@ -196,7 +196,7 @@ async function settleFailure(engine: Engine, job: InferenceJob, error: unknown):
   return failure.status === "failed" || libraryIsAway ? "continue" : "pause";
 }
 
-/** The drive left under the job. It goes back into the queue, which holds until the drive returns. */
+/** The drive left under the job, or takes no files. The queue, to which it returns, waits for that. */
 async function awaitLibrary(engine: Engine, job: InferenceJob): Promise<NextStep> {
   // A running sidecar would answer the job's second submission from memory.
   await stopSidecarAfterFailure(engine, "Stopping sidecar after the library went away");

@@ -1,6 +1,7 @@
 import { reportDiagnosticError } from "../../frame/diagnostics";
 import { ServiceError } from "../../frame/service-error";
 import { isLibraryAvailable } from "../../library/library-availability";
+import { assertLibraryIsWritable } from "../../library/storage-root";
 import { createNotification } from "../../services/notifications";
 import { type Engine, reconcileAllWorkflows, reconcileProjectInferenceJob } from "../engine";
 import { executeInferenceJob } from "../execution/executors";
@@ -108,6 +109,7 @@ export class Pump {
   async #prepareClaim() {
     try {
       await ensureLibraryIsReady();
+      assertLibraryIsWritable();
       await reconcileAllWorkflows(this.#engine);
       return criticalFreeBytes(this.#engine, "dispatching") === null ? null : LOW_DISK_NOTICE;
     } catch (error) {

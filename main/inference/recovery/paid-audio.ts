@@ -50,10 +50,14 @@ export function waitingRequestOf(
   keyFingerprint?: string | null,
 ) {
   const { providerRequestId, providerSubmittedAt } = job;
-  const ageMs = Date.now() - Date.parse(providerSubmittedAt ?? "");
+  const submittedAt = Date.parse(providerSubmittedAt ?? "");
+  // What came as no audio may have been a proxy's page. A job younger than its request has already
+  // fetched the result once more.
+  const mayBeAudio =
+    job.errorCode === "invalid_audio_output" && Date.parse(job.createdAt) <= submittedAt;
   const isWaiting =
-    ageMs < engine.timing.stabilityResultLifetimeMs &&
-    isOneOf(job.errorCode, NO_FAULT_OF_THE_RESULT) &&
+    Date.now() - submittedAt < engine.timing.stabilityResultLifetimeMs &&
+    (mayBeAudio || isOneOf(job.errorCode, NO_FAULT_OF_THE_RESULT)) &&
     job.providerKeyFingerprint === keyFingerprint;
   return isWaiting ? { providerRequestId, providerSubmittedAt } : null;
 }

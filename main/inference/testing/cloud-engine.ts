@@ -15,9 +15,9 @@ export function useCloudEngine() {
     get sidecar() {
       return local.sidecar;
     },
-    async restart(timing?: EngineOptions["timing"]) {
+    async restart(timing?: EngineOptions["timing"], options?: Partial<EngineOptions>) {
       await shutdownInferenceService();
-      await local.start({ timing: { stabilityPollIntervalMs: 5, ...timing } });
+      await local.start({ ...options, timing: { stabilityPollIntervalMs: 5, ...timing } });
     },
   };
   beforeEach(async () => {

@@ -1,3 +1,4 @@
+import syncFs from "node:fs";
 import fs from "node:fs/promises";
 import { syncBuiltinESMExports } from "node:module";
 import { onTestFinished, vi } from "vitest";
@@ -14,6 +15,20 @@ export function failRenamesTo(ending: string, code = "EIO", meanwhile = () => {}
 /** The same for opening a file. */
 export function failOpening(ending: string, code = "EIO") {
   return failCalls("open", code, (path) => String(path).endsWith(ending));
+}
+
+/** The library's drive takes no files any more, until `mend` is called. */
+export function turnReadOnly() {
+  const spy = vi.spyOn(syncFs, "accessSync").mockImplementation(() => {
+    throw Object.assign(new Error("Read-only file system"), { code: "EROFS" });
+  });
+  syncBuiltinESMExports();
+  const mend = () => {
+    spy.mockRestore();
+    syncBuiltinESMExports();
+  };
+  onTestFinished(mend);
+  return { mend };
 }
 
 function failCalls(name: "open" | "rename", code: string, fails: (...args: unknown[]) => boolean) {
