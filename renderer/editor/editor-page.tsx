@@ -47,7 +47,7 @@ function ItemPage({ kind, projectId }: { kind: ComposedKind; projectId: string }
     () =>
       trimSaves.open(projectId, {
         onSaved: (variation) => replaceVariation(variation as VariationView<ComposedKind>),
-        onGone: refreshFresh,
+        onFailed: refreshFresh,
       }),
     [trimSaves, projectId, replaceVariation, refreshFresh],
   );

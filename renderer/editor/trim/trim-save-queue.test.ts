@@ -45,10 +45,13 @@ it("keeps an edit whose save failed, against a refresh too, until it is sent aga
   ]);
   void queue.retry();
   await answer(false);
-  expect(await queue.enqueue(STORED)).toBe(true);
-  expect([sent, states]).toEqual([
-    [A, A],
-    ["saving", "error", "saving", "error", "saved"],
+  // The host may hold A by now, so even the old trim has to be sent.
+  const reset = queue.enqueue(STORED);
+  await answer(true);
+  expect([await reset, sent, states]).toEqual([
+    true,
+    [A, A, STORED],
+    ["saving", "error", "saving", "error", "saving", "saved"],
   ]);
 });
 

@@ -8,8 +8,8 @@ export class TrimSaveQueue {
   readonly #onState: (state: TrimSaveState) => void;
   /** The user's latest edit. */
   #desired: VariationTrim;
-  /** What the host is known to hold. */
-  #persisted: VariationTrim;
+  /** What the host is known to hold. After a failed save nobody knows. */
+  #persisted: VariationTrim | undefined;
   #running: Promise<boolean> | undefined;
   #state: TrimSaveState = "idle";
   #disposed = false;
@@ -35,14 +35,14 @@ export class TrimSaveQueue {
 
   /** The host holds the user's latest edit, and no save is on its way that could change that. */
   isSettled() {
-    return !this.#running && this.isDesired(this.#persisted);
+    return !this.#running && this.#isStored();
   }
 
   /** Takes in the trim that the host reports. False means that an unsaved edit wins over it. */
   reconcilePersisted(reported: VariationTrim) {
     // While a save is out, even an edit back to the stored trim is one to protect.
     if (!this.isSettled() && !this.isDesired(reported)) return false;
-    const wasDirty = !this.isDesired(this.#persisted);
+    const wasDirty = !this.#isStored();
     this.#persisted = { ...reported };
     this.#desired = { ...reported };
     if (wasDirty) this.#setState("saved");
@@ -56,10 +56,7 @@ export class TrimSaveQueue {
 
   /** Answers whether the latest edit is stored. Never fails. */
   async retry() {
-    if (this.isSettled()) {
-      if (this.#state === "error") this.#setState("saved");
-      return true;
-    }
+    if (this.isSettled()) return true;
     this.#running ??= this.#flush();
     return this.#running;
   }
@@ -71,7 +68,7 @@ export class TrimSaveQueue {
 
   async #flush() {
     let stored = true;
-    while (stored && !this.isDesired(this.#persisted)) {
+    while (stored && !this.#isStored()) {
       this.#setState("saving");
       stored = await this.#store(this.#desired);
     }
@@ -87,8 +84,14 @@ export class TrimSaveQueue {
       return true;
     } catch {
       // Only the answer was lost, if the host has reported this very trim meanwhile.
-      return sameTrim(trim, this.#persisted);
+      if (sameTrim(trim, this.#persisted)) return true;
+      this.#persisted = undefined;
+      return false;
     }
+  }
+
+  #isStored() {
+    return sameTrim(this.#desired, this.#persisted);
   }
 
   #setState(state: TrimSaveState) {

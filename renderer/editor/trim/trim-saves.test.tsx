@@ -36,7 +36,7 @@ function leaveInMidSave() {
   const take = sampleTake({ trim: { startFrame: 0, endFrame: 100 } });
   const queue = () =>
     saves.trimQueueForVariation({ id: "a", projectKind: "sample", title: "Keys" }, take);
-  const close = saves.open("a", { onSaved() {}, onGone() {} });
+  const close = saves.open("a", { onSaved() {}, onFailed() {} });
   void queue().enqueue(EDIT);
   close();
   return { host, save, queue, quit };

@@ -10,8 +10,8 @@ import { TrimSaveQueue, type TrimSaveState } from "./trim-save-queue";
 /** The editor of an item, while it is on screen. */
 interface OpenPage {
   onSaved(variation: VariationView): void;
-  /** A take has turned out to be deleted. */
-  onGone(): void;
+  /** Only the host can tell what it holds now, and whether the take is still there. */
+  onFailed(): void;
 }
 
 type Item = Pick<ProjectView, "id" | "projectKind" | "title">;
@@ -104,10 +104,8 @@ class TrimSaves implements UnsavedWork {
     const { id, projectKind } = item;
     const api = generatedAudioProjectApi(projectKind);
     const saved = await api.saveVariationTrim(id, variationId, trim).catch(async (error) => {
-      if (await isTakeGone(error, item, variationId)) {
-        this.forget(variationId);
-        this.#pages.get(id)?.onGone();
-      }
+      if (await isTakeGone(error, item, variationId)) this.forget(variationId);
+      this.#pages.get(id)?.onFailed();
       throw error;
     });
     if (!sameTrim(saved.trim, trim)) {
