@@ -108,7 +108,8 @@ function Track({ clip, scrollContainer, waveHeight, theme }: TrackProps) {
   useLayoutEffect(
     () =>
       timeline.followTime((time) => {
-        const x = Math.min(right, Math.max(left, (time * timeline.sampleRate) / samplesPerPixel));
+        // Sound that ran past the right edge would be a fault, and a fault has to show.
+        const x = Math.max(left, (time * timeline.sampleRate) / samplesPerPixel);
         playhead.current?.style.setProperty("translate", `${x}px`);
         played.current?.style.setProperty("scale", `${(x - left) / (right - left || 1)} 1`);
       }),

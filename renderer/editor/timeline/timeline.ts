@@ -1,4 +1,3 @@
-import { clamp } from "../../../shared/clamp";
 import type {
   TimelineAudioEngine,
   TimelineClip,
@@ -202,12 +201,10 @@ export class Timeline {
     return (pixel * this.#state.samplesPerPixel) / this.sampleRate;
   }
 
-  /** The playhead is shown inside the clip, where playback would go on. */
+  /** Before the clip, the playhead is shown at its start, where playback would begin. */
   playheadTime() {
     const clip = clipOf(this.#tracks);
-    if (!clip) return 0;
-    const { startTime, endTime } = clipTimes(clip);
-    return clamp(this.getCurrentTime(), startTime, endTime);
+    return clip ? Math.max(clipTimes(clip).startTime, this.getCurrentTime()) : 0;
   }
 
   #endOfClip() {

@@ -1,14 +1,15 @@
 import { act, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { StrictMode, useState } from "react";
-import { expect, it, vi } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { PeakStore } from "../../../shared/peaks/peak-store";
 import { heldAnswer } from "../../api/testing/fake-host";
+import { fakeAudioContext } from "../../playback/testing/fake-audio-context";
 import {
   createTimelineAudioEngine,
+  TimelineAudioEngine,
   type TimelineTrack,
 } from "../../playback/engine/timeline-engine";
-import { fakeAudioContext } from "../../playback/testing/fake-audio-context";
 import { TooltipProvider } from "../../ui/tooltip";
 import { clipOf, clipTimes } from "../timeline/timeline";
 import { TimelineProvider } from "../timeline/timeline-provider";
@@ -148,6 +149,16 @@ it("plays the kept part with Space, goes on from a click, and starts over after 
   expect([offsets(), clock()]).toEqual([[], "0:03:00 / 0:03:00"]);
   await press("Play selection");
   expect(offsets()).toEqual([1.1]);
+});
+
+it("draws the playhead where the sound is, though it should have ended before", async () => {
+  openEditor();
+  await press("Play selection");
+  const engineClock = vi.spyOn(TimelineAudioEngine.prototype, "getCurrentTime").mockReturnValue(5);
+  onTestFinished(() => engineClock.mockRestore());
+  await screen.findByRole("button", { name: "Play selection", pressed: false });
+  const playhead = document.querySelector<HTMLElement>("[data-playhead]");
+  expect(playhead?.style.translate).toBe("500px");
 });
 
 it("loops the trim as it is now, and runs out when the loop is switched off", async () => {
