@@ -9,6 +9,7 @@ import { fakeHost, heldAnswer, refusal } from "../api/testing/fake-host";
 import { composerNavigationState } from "../composers/navigation-state";
 import { DRAFTS, sampleTake } from "../composers/testing/drafts";
 import { AppSettingsProvider } from "../page-kit/app-settings";
+import { GeneratedAudioPresetGuardProvider } from "../page-kit/preset-guard";
 import { TooltipProvider } from "../ui/tooltip";
 import { GeneratedAudioEditorPage } from "./editor-page";
 
@@ -32,7 +33,9 @@ function openEditor(answer: object, search = "", state?: object) {
   const element = (
     <AppSettingsProvider>
       <TooltipProvider>
-        <GeneratedAudioEditorPage projectKind="sample" />
+        <GeneratedAudioPresetGuardProvider>
+          <GeneratedAudioEditorPage projectKind="sample" />
+        </GeneratedAudioPresetGuardProvider>
       </TooltipProvider>
     </AppSettingsProvider>
   );
@@ -44,6 +47,12 @@ function openEditor(answer: object, search = "", state?: object) {
 }
 
 const press = async (name: string) => userEvent.click(await screen.findByRole("button", { name }));
+
+async function deleteOnlyTake() {
+  await press("Open options for Variation 1");
+  await userEvent.click(screen.getByRole("menuitem", { name: "Delete variation" }));
+  await press("Delete sample");
+}
 
 it("offers to retry a load that failed, and leads back from an item that is gone", async () => {
   const { host } = openEditor(() => refusal(500, "Broken"));
@@ -127,13 +136,39 @@ it("makes one change at a time, and shows the host's sentence for a refused one"
   expect(document.activeElement).toBe(screen.getByRole("button", { name: "Rename sample" }));
 });
 
-it("deletes no item that has got another take meanwhile, and shows that take", async () => {
-  const { host } = openEditor(item({ status: "failed" }));
-  await press("Open options for Variation 1");
-  host.answers["GET /api/samples/a"] = item({ status: "failed" }, { status: "cancelled" });
-  await userEvent.click(screen.getByRole("menuitem", { name: "Delete variation" }));
-  await press("Delete sample");
-  await screen.findByText("This sample has more variations now, so nothing was deleted.");
-  screen.getByText("2 takes");
+const FAILED = { status: "failed" } as const;
+
+it.each<[string, Take[], asksAgain: boolean]>([
+  ["more variations", [FAILED, FAILED], false],
+  ["another variation", [{ ...FAILED, id: "take-2", ordinal: 2 }], true],
+])("deletes no item that has got %s meanwhile, and shows it", async (news, takes, asksAgain) => {
+  const { host } = openEditor(item(FAILED));
+  await screen.findByRole("article");
+  host.answers["GET /api/samples/a"] = item(...takes);
+  await deleteOnlyTake();
+  await screen.findByText(`This sample has ${news} now, so nothing was deleted.`);
+  screen.getByRole("article", { name: "Variation 2", hidden: true });
+  expect(screen.queryByRole("alertdialog") !== null).toBe(asksAgain);
   expect(host.sentTo("DELETE /api/samples/a")).toEqual([]);
+});
+
+it("asks about a changed preset before its editor goes with the only take", async () => {
+  const preset = { projectKind: "sample", presetId: "keys", presetName: "Keys" } as const;
+  const session = { ...preset, baseline: DRAFTS.sample };
+  const draft = { ...DRAFTS.sample, prompt: "changed" };
+  const state = composerNavigationState("sample", "a", draft, session);
+  const { host, router } = openEditor(item(FAILED), "?variation=take-1", state);
+  host.answers["DELETE /api/samples/a"] = {};
+  await screen.findByLabelText("Unsaved changes");
+
+  for (const [answer, deletions] of [
+    ["Cancel", 0],
+    ["Discard", 1],
+  ] as const) {
+    await deleteOnlyTake();
+    await screen.findByRole("alertdialog", { name: "Save changes to “Keys”?" });
+    await press(answer);
+    expect(host.sentTo("DELETE /api/samples/a")).toHaveLength(deletions);
+  }
+  await waitFor(() => expect(router.state.location.pathname).toBe("/samples"));
 });

@@ -6,6 +6,7 @@ import type { ProjectView } from "../../api/generated-audio-views";
 import { useDiskSpace } from "../../page-kit/disk-space";
 import { BYPASS_PRESET_GUARD_STATE } from "../../page-kit/leave-guard";
 import { useLatest } from "../../ui/use-latest";
+import { usePresetLeaveGuard } from "../../page-kit/preset-guard";
 import { selectedVariationOf } from "../editor-view";
 import { useTrimSaves } from "../trim/trim-saves";
 import type { useProjectMutation } from "../use-project-mutation";
@@ -48,6 +49,7 @@ export function useVariationActions(page: Page) {
   const { id: projectId, projectKind: kind } = page.project;
   const navigate = useNavigate();
   const trimSaves = useTrimSaves();
+  const { requestReplacement } = usePresetLeaveGuard();
   const { ensureDiskSpaceForGeneration } = useDiskSpace();
   const api = useMemo(() => generatedAudioProjectApi(kind), [kind]);
   /** Undefined until the user has opened or closed a row. */
@@ -84,13 +86,17 @@ export function useVariationActions(page: Page) {
     };
   }, [kind, projectId, api, trimSaves, latest]);
 
-  async function deleteItem() {
-    // An idle page hears nothing of a take that has been added from elsewhere.
-    const { variations } = await api.getProject(projectId);
-    if (variations.length > 1) {
+  async function deleteItem(variationId: string) {
+    // An idle page hears nothing of the takes that come and go elsewhere.
+    const [left, ...others] = (await api.getProject(projectId)).variations;
+    if (left?.id !== variationId || others.length > 0) {
       await page.reload();
+      if (left && others.length === 0) {
+        setDeleteTarget({ variationId: left.id, ordinal: left.ordinal, isOnly: true });
+      }
       const { noun } = getGeneratedAudioOwner(kind);
-      throw new Error(`This ${noun} has more variations now, so nothing was deleted.`);
+      const news = others.length > 0 ? "more variations" : "another variation";
+      throw new Error(`This ${noun} has ${news} now, so nothing was deleted.`);
     }
     await api.deleteProject(projectId);
     deletedItemIds.add(projectId);
@@ -110,16 +116,19 @@ export function useVariationActions(page: Page) {
   }
 
   async function confirmVariationDeletion({ variationId, isOnly }: DeleteTarget) {
+    // The composer goes with the item. Once that is gone, "Cancel" would have nothing to stay for.
+    if (isOnly && !(await requestReplacement(() => {}))) return;
     setDeletingVariationId(variationId);
     const deleted = await page.runProjectMutation(
-      () => (isOnly ? deleteItem() : deleteTake(variationId)),
+      () => (isOnly ? deleteItem(variationId) : deleteTake(variationId)),
       { refresh: !isOnly },
     );
     setDeletingVariationId(null);
     if (!deleted) return;
     trimSaves.forget(variationId);
     if (isOnly && isOnScreen.current) {
-      await navigate(getGeneratedAudioOwner(kind).libraryPath, { replace: true });
+      const { libraryPath } = getGeneratedAudioOwner(kind);
+      await navigate(libraryPath, { replace: true, state: BYPASS_PRESET_GUARD_STATE });
     }
   }
 
