@@ -38,7 +38,7 @@ export function Creations({
 }) {
   const area = GENERATED_AREAS[kind];
   const { items, loading, error, deletingId, deleteItem } = useGeneratedLibrary(kind);
-  const { exportingIds, exportItem } = useCardExports();
+  const { exportingIds, exportItem, createAudiogram } = useCardExports();
   const { visible, ...list } = useListFilter(area, items);
   const [pendingDelete, setPendingDelete] = useState<LibraryCardItem | null>(null);
   const heading = useRef<HTMLHeadingElement>(null);
@@ -81,6 +81,7 @@ export function Creations({
                   deleting={item.id === deletingId}
                   exporting={exportingIds.has(item.id)}
                   onExport={exportItem}
+                  onCreateAudiogram={createAudiogram}
                   onCopyPrompt={copyPrompt}
                   onReusePrompt={reusePrompt}
                   onDelete={setPendingDelete}

@@ -1,12 +1,10 @@
 import { Download, FileAudio, Share, VideoIcon } from "lucide-react";
-import { Link } from "react-router";
 import {
   GENERATED_AUDIO_EXPORT_FORMATS,
   GENERATED_AUDIO_EXPORT_RANGES,
   type GeneratedAudioExportFormat,
   type GeneratedAudioExportRange,
 } from "../../shared/exports";
-import { audiogramPath } from "../api/generated-audio-owner";
 import {
   DropdownMenuItem,
   DropdownMenuSeparator,
@@ -23,6 +21,7 @@ export interface LibraryCardExportActions {
     format: GeneratedAudioExportFormat,
     range: GeneratedAudioExportRange,
   ): void;
+  onCreateAudiogram?(item: LibraryCardItem): void;
 }
 
 const RANGE_LABELS = { trimmed: "Trimmed…", untrimmed: "Untrimmed…" };
@@ -32,6 +31,7 @@ export function LibraryCardExportItems({
   item,
   exporting,
   onExport,
+  onCreateAudiogram,
 }: LibraryCardExportActions & { item: LibraryCardItem }) {
   const disabled = !item.playable || exporting;
   const isDefault = ({ id }: { id: string }) => id === item.defaultExportFormat;
@@ -46,11 +46,9 @@ export function LibraryCardExportItems({
           Share
         </DropdownMenuSubTrigger>
         <DropdownMenuSubContent>
-          <DropdownMenuItem asChild>
-            <Link to={audiogramPath(item.projectKind, item.projectId, item.variationId)}>
-              <VideoIcon />
-              Audiogram…
-            </Link>
+          <DropdownMenuItem onSelect={() => onCreateAudiogram?.(item)}>
+            <VideoIcon />
+            Audiogram…
           </DropdownMenuItem>
         </DropdownMenuSubContent>
       </DropdownMenuSub>

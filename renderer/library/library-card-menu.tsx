@@ -27,12 +27,11 @@ export function LibraryCardMenu({
   item,
   editorPath,
   deleting,
-  exporting,
-  onExport,
   onCopyPrompt,
   onReusePrompt,
   onDelete,
   onMembershipChange,
+  ...exports
 }: LibraryCardActions & { item: LibraryCardItem; editorPath: string }) {
   const { noun, hasPromptActions } = getGeneratedAudioOwner(item.projectKind);
   const trigger = useRef<HTMLButtonElement>(null);
@@ -72,12 +71,13 @@ export function LibraryCardMenu({
             Edit {noun}
           </Link>
         </DropdownMenuItem>
+        <DropdownMenuSeparator />
         <ProjectMembershipSubmenu
           projectKind={item.projectKind}
           generatedProjectId={item.projectId}
           onMembershipChange={(...change) => onMembershipChange?.(item, ...change)}
         />
-        <LibraryCardExportItems item={item} exporting={exporting} onExport={onExport} />
+        <LibraryCardExportItems item={item} {...exports} />
         {hasPromptActions && (onCopyPrompt || onReusePrompt) && (
           <>
             <DropdownMenuSeparator />

@@ -7,8 +7,11 @@ import { toProjectSummary } from "../api/generated-audio-views";
 import { sampleSummary } from "../api/testing/api-projects";
 import { fakeHost, heldAnswer, refusal } from "../api/testing/fake-host";
 import { passTime, stopTime } from "../api/testing/pass-time";
+import { sampleTake } from "../composers/testing/drafts";
+import { useTrimSaves } from "../editor/trim/trim-saves";
 import { PersistentPreviewContext } from "../playback/player/persistent-preview";
 import { createPersistentPreviewStore } from "../playback/player/preview-store";
+
 import { fakeNowPlaying } from "../playback/testing/fake-now-playing";
 import { Creations } from "./generated-library";
 import { GeneratedAudioLibraryCard } from "./library-card";
@@ -113,9 +116,7 @@ it("hides an item while it is being deleted, and brings it back when the host re
   expect(screen.getByRole("alert").textContent).toBe("Stop the generation first.");
   await passTime(2000);
   expect(titles()).toEqual(["Kick", "Keys", "Pad"]);
-  screen.getByText("Stop the generation first.");
-  await passTime(8000);
-  expect(screen.queryByText("Stop the generation first.")).toBeNull();
+  expect(screen.queryByRole("alert")).toBeNull();
 });
 
 it("closes the player on an item that was started while it was being deleted", async () => {
@@ -175,6 +176,48 @@ it("exports cards side by side, each once at a time, and none without audio", as
   await passTime();
   await choose("Kick", "Export WAV…");
   expect(exportGeneratedAudio).toHaveBeenCalledTimes(3);
+});
+
+const TRIM = { startFrame: 5, endFrame: 100 };
+const SAVE_FAILURES = [
+  "Trim save failed for “Kick”. Open it to try again.",
+  "Couldn’t save the trim. Try again.",
+];
+
+it.each([
+  ["stored", { variation: { trim: TRIM } }, ["exported"]],
+  ["refused", refusal(500, "Broken"), SAVE_FAILURES],
+])("waits with a card's export until an edited trim is %s", async (_, answer, outcome) => {
+  const save = heldAnswer<object>();
+  const steps: string[] = [];
+  fakeHost(
+    {
+      [LIST]: { samples: SAMPLES },
+      "PUT /api/samples/Kick/variations/variation-Kick/trim": save.wait,
+      "POST /api/notifications": ({ title }: { title: string }) => steps.push(title) && {},
+    },
+    {
+      async exportGeneratedAudio() {
+        steps.push("exported");
+        return { status: "cancelled" };
+      },
+    },
+  );
+  let saves!: ReturnType<typeof useTrimSaves>;
+  await show(() => {
+    saves = useTrimSaves();
+    return <Samples />;
+  });
+  const take = sampleTake({ id: "variation-Kick", trim: { startFrame: 0, endFrame: 100 } });
+  const item = { id: "Kick", projectKind: "sample", title: "Kick" } as const;
+  void saves.trimQueueForVariation(item, take).enqueue(TRIM);
+
+  await choose("Kick", "Export WAV…");
+  expect(steps).toEqual([]);
+  save.give(answer);
+  await passTime();
+  expect(steps).toEqual(outcome);
+  saves.forget(take.id);
 });
 
 it("draws only a few cards of a long list", async () => {

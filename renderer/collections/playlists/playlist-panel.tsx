@@ -1,6 +1,7 @@
 import { Download, Ellipsis, Pencil, Play, Plus, Trash2 } from "lucide-react";
 import { useRef, useState } from "react";
 import { MAX_PLAYLIST_TRACKS, type Playlist } from "../../../shared/playlists";
+import { useTrimSaves } from "../../editor/trim/trim-saves";
 import { PlainView } from "../../page-kit/plain-views";
 import { OWNER_HERO_SURFACE_CLASSES } from "../../theme/area-classes";
 import { PRODUCT_AREA_ICONS } from "../../theme/area-icons";
@@ -122,6 +123,14 @@ function PlaylistMenu({
   exportable,
 }: PlaylistPanelProps & { exportable: boolean }) {
   const [open, setOpen] = useState(false);
+  const trimSaves = useTrimSaves();
+
+  async function download() {
+    // An edited trim may still be on its way to the host.
+    await trimSaves.flush();
+    await store.downloadZip();
+  }
+
   return (
     <DropdownMenu open={open} onOpenChange={(wanted) => setOpen(wanted && !busy)}>
       <DropdownMenuTrigger asChild>
@@ -141,7 +150,7 @@ function PlaylistMenu({
           <Pencil />
           Rename
         </DropdownMenuItem>
-        <DropdownMenuItem disabled={busy || !exportable} onSelect={() => store.downloadZip()}>
+        <DropdownMenuItem disabled={busy || !exportable} onSelect={download}>
           <Download />
           Download ZIP…
         </DropdownMenuItem>

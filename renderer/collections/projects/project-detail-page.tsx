@@ -7,6 +7,7 @@ import type { TolmiraProject } from "../../../shared/projects";
 import { errorText } from "../../api/api-client";
 import { getProjectRequest, updateProjectRequest } from "../../api/projects-client";
 import { useLoaded } from "../../api/use-loaded";
+import { useTrimSaves } from "../../editor/trim/trim-saves";
 import type { LibraryCardItem } from "../../library/library-card-items";
 import { exportProjectAudioWithToast } from "../../page-kit/export-reports";
 import { notify } from "../../page-kit/notify";
@@ -109,6 +110,7 @@ function ProjectHeader({ project, onEdited }: ProjectHeaderProps) {
 function ProjectActions({ project, onEdited }: ProjectHeaderProps) {
   const [dialog, setDialog] = useState<"edit" | "delete" | null>(null);
   const [exporting, setExporting] = useState(false);
+  const trimSaves = useTrimSaves();
   const navigate = useNavigate();
   const hasAudio = Object.values(GENERATED_AUDIO_LIST_KEYS).some((list) =>
     project[list].some((item) => item.officialVariationId),
@@ -116,6 +118,8 @@ function ProjectActions({ project, onEdited }: ProjectHeaderProps) {
 
   async function exportAudio() {
     setExporting(true);
+    // An edited trim may still be on its way to the host.
+    await trimSaves.flush();
     await exportProjectAudioWithToast(project.id, window.electronAPI?.exportTolmiraProjectAudio, {
       ...notify,
       error: () => notify.error("Couldn’t export Project audio"),

@@ -40,7 +40,7 @@ const MemberCard = memo(GeneratedAudioLibraryCard);
 /** A tab of library cards for each kind. */
 export function ProjectMembers({ project, onItemGone }: ProjectMembersProps) {
   const sections = useMemo(() => projectSections(project), [project]);
-  const { exportingIds, exportItem } = useCardExports();
+  const { exportingIds, exportItem, createAudiogram } = useCardExports();
   const { deletingId, deleteItem } = useItemDeletion(onItemGone);
   const [pendingDelete, setPendingDelete] = useState<LibraryCardItem | null>(null);
   const place = usePlace();
@@ -101,6 +101,7 @@ export function ProjectMembers({ project, onItemGone }: ProjectMembersProps) {
                     exporting={exportingIds.has(item.id)}
                     onCopyPrompt={copyPrompt}
                     onExport={exportItem}
+                    onCreateAudiogram={createAudiogram}
                     onDelete={setPendingDelete}
                     onMembershipChange={followMembership}
                   />

@@ -4,12 +4,12 @@ import { StrictMode, useState } from "react";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { PeakStore } from "../../../shared/peaks/peak-store";
 import { heldAnswer } from "../../api/testing/fake-host";
-import { fakeAudioContext } from "../../playback/testing/fake-audio-context";
 import {
   createTimelineAudioEngine,
   TimelineAudioEngine,
   type TimelineTrack,
 } from "../../playback/engine/timeline-engine";
+import { fakeAudioContext } from "../../playback/testing/fake-audio-context";
 import { TooltipProvider } from "../../ui/tooltip";
 import { clipOf, clipTimes } from "../timeline/timeline";
 import { TimelineProvider } from "../timeline/timeline-provider";

@@ -5,8 +5,8 @@ import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../../api/gene
 import type { ProjectView } from "../../api/generated-audio-views";
 import { useDiskSpace } from "../../page-kit/disk-space";
 import { BYPASS_PRESET_GUARD_STATE } from "../../page-kit/leave-guard";
-import { useLatest } from "../../ui/use-latest";
 import { usePresetLeaveGuard } from "../../page-kit/preset-guard";
+import { useLatest } from "../../ui/use-latest";
 import { selectedVariationOf } from "../editor-view";
 import { useTrimSaves } from "../trim/trim-saves";
 import type { useProjectMutation } from "../use-project-mutation";
