@@ -1,6 +1,4 @@
 import {
-  ArrowLeftToLine,
-  ArrowRightToLine,
   Download,
   type LucideIcon,
   Pause,
@@ -20,12 +18,13 @@ import { Button, type ButtonProps } from "../ui/button";
 import { cn } from "../ui/class-names";
 import { Tooltip, TooltipContent, TooltipTrigger } from "../ui/tooltip";
 import { EDITOR_TOOLBAR_GAP, EDITOR_TOOLBAR_HEIGHT } from "./editor-sizes";
+import { TrimEndIcon, TrimStartIcon } from "./trim-icons";
 import { ZoomInIcon, ZoomOutIcon } from "./zoom-icons";
 
 const TOOLS = {
-  resetLeft: { label: "Reset left trim", icon: ArrowLeftToLine },
+  resetLeft: { label: "Reset left trim", icon: TrimStartIcon },
   reset: { label: "Reset trim", icon: RotateCcw },
-  resetRight: { label: "Reset right trim", icon: ArrowRightToLine },
+  resetRight: { label: "Reset right trim", icon: TrimEndIcon },
   fit: { label: "Fit audio", tooltip: "Fit audio to editor", icon: ScanLine },
   zoomOut: { label: "Zoom out", icon: ZoomOutIcon },
   zoomIn: { label: "Zoom in", icon: ZoomInIcon },
