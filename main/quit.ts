@@ -51,7 +51,11 @@ async function requestRendererApprovedQuit() {
 }
 
 const safeQuit = new SafeQuitCoordinator({
-  prepare: prepareShutdown,
+  prepare() {
+    prepareShutdown();
+    // Whoever opens the application while it ends wants it back.
+    app.on("second-instance", () => app.relaunch());
+  },
 
   async shutdown() {
     await startupLifecycle.settle();

@@ -1,9 +1,6 @@
 import { cpSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
-import { isProcessAlive } from "../main/frame/process-groups";
-import { runtimeDirectory } from "../main/mcp/private-files";
-import { readRuntime } from "../main/mcp/runtime-record";
 import { archiveBundle } from "../platform/update-feed/archive";
 import { UpdateFeedServer } from "../platform/update-feed/feed";
 import { CONTENTS, VERSION } from "../scripts/build/locations.mjs";
@@ -54,18 +51,8 @@ async function downloadUpdate(app: Application) {
   return restart;
 }
 
-/** Waits until the application has come up again by itself, ends it, and answers its version. */
 async function relaunchedVersion(app: Application) {
-  const pid = await until(
-    "the relaunch",
-    () => {
-      const recorded = readRuntime(runtimeDirectory(app.userData, true))?.pid;
-      return recorded !== app.process.pid && recorded && isProcessAlive(recorded) && recorded;
-    },
-    90_000,
-  );
-  process.kill(pid, "SIGTERM");
-  await until("its end", () => !isProcessAlive(pid));
+  await app.endSuccessor();
   return [...app.log().matchAll(/starting version=(\S+)/g)].at(-1)?.[1];
 }
 

@@ -1,4 +1,4 @@
-import type { Page } from "playwright-core";
+import { chromium, type Page } from "playwright-core";
 import { expect, it } from "vitest";
 import type { GeneratedAudioProjectView } from "../../shared/kinds/generated-audio-views";
 import { requestSample } from "../rig/generations";
@@ -28,7 +28,8 @@ it("stays open for as long as the page says no", async () => {
   await answerLeaveRequests(page, "() => false");
   await page.evaluate("electronAPI.requestMainWindowClose()");
   await answerLeaveRequests(page, "() => Promise.reject(new Error('Saving failed'))");
-  app.process.signal("SIGTERM");
+  // As a terminal does that is being closed.
+  app.process.signal("SIGHUP");
   await expect.poll(asked).toEqual(["window", "quit"]);
   await page.evaluate("unsubscribe()");
   await app.requestClose();
@@ -111,4 +112,39 @@ it("ends quietly when it is told to quit while it starts", async () => {
   await app.process.until("the start", () => app.log().includes("[app] starting"));
   expect(await app.quit()).toBe(0);
   expect(app.log()).not.toMatch(/ ERROR |\[server\]/);
+});
+
+it("never starts when it is told to quit before the host listens", async () => {
+  const app = await install({ home: "fresh" });
+  const quitAtOnce = `process.on('newListener',name=>name==='SIGTERM'&&setImmediate(()=>process.kill(process.pid,name)))`;
+  const env = { NODE_OPTIONS: `--import=data:text/javascript,${quitAtOnce}` };
+  app.process = new HostProcess(app.home, { env });
+  expect([await app.process.exited, app.log()]).toEqual([0, ""]);
+});
+
+it("quits when the user closes the blank window that it starts with", async () => {
+  const app = await install({ home: "fresh" });
+  app.process = new HostProcess(app.home);
+  const address = await app.process.debuggingAddress();
+  // Or it might put its page there first.
+  app.process.signal("SIGSTOP");
+  const browser = await chromium.connectOverCDP(address, { noDefaults: true });
+  await browser.contexts()[0]?.pages()[0]?.close();
+  app.process.signal("SIGCONT");
+  expect(await app.process.exited).toBe(0);
+  expect(app.log()).not.toMatch(/ ERROR |\[server\]/);
+});
+
+it("comes back when it is launched while it quits", async () => {
+  const tripwire = new Tripwire();
+  const app = await launch({ env: tripwire.env });
+  tripwire.waitWhen("renamed to", /\.wav$/);
+  await requestSample(app);
+  await tripwire.tripped();
+  app.process.signal("SIGTERM");
+  await app.panel("message");
+  expect(await new HostProcess(app.home).exited).toBe(0);
+  tripwire.release();
+  expect(await app.process.exited).toBe(0);
+  await app.endSuccessor();
 });

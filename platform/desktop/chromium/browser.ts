@@ -5,7 +5,7 @@ import { setAwakeTimeout } from "../../../shared/awake-timeout";
 import type { ProcessGone, Rectangle } from "../shell";
 import { blankPageUrl, FIRST_WINDOW } from "./blank-page";
 import { BrowserProcess } from "./browser-process";
-import type { DevToolsSession } from "./devtools-connection";
+import { findBrowser } from "./find-browser.mjs";
 import { getPath } from "./locations";
 import { OPEN_TIMEOUT_MS, Surface } from "./surface";
 import { switches } from "./switches";
@@ -23,12 +23,19 @@ export type Size = Pick<Rectangle, "width" | "height">;
 const SLIVER: Size = { width: 1, height: 1 };
 
 /** Hands out blank windows. Starts the browser when one is needed, and again if it has gone. */
-class Browser extends EventEmitter<{ crashed: [ProcessGone] }> {
+class Browser extends EventEmitter<{
+  crashed: [ProcessGone];
+  /** The user has told the browser to quit, or closed the window that waits for the host. */
+  ended: [];
+  /** What a click on a Mac's Dock opens when there is no window. */
+  "new-tab": [];
+}> {
   #starting: Promise<BrowserProcess> | undefined;
   #running: BrowserProcess | undefined;
   #spare: Promise<Surface | undefined> | undefined;
   /** The marks in the addresses of the windows that were asked for and have not come yet. */
   readonly #awaitedMarks = new Set<string>();
+  readonly #unfitPrograms = new Set<string>();
   #refusesPermissions = false;
   #closing = false;
 
@@ -71,19 +78,21 @@ class Browser extends EventEmitter<{ crashed: [ProcessGone] }> {
     const { width, height } = switches.headless ? FIRST_WINDOW : SLIVER;
     const flags = [`--app=${url}`, `--window-size=${width},${height}`];
 
+    this.#awaitedMarks.add(mark);
     const wasRunning = this.#starting !== undefined;
     this.#starting ??= this.#start(flags);
-    const running = await this.#starting;
-    this.#awaitedMarks.add(mark);
-    if (wasRunning && !switches.headless) running.handOver(flags);
-    // Without a display there are no browser controls to avoid, and asking is much quicker.
-    else if (wasRunning)
-      running.connection.root.tell("Target.createTarget", { url, newWindow: true });
+    let running: BrowserProcess | undefined;
     try {
+      running = await this.#starting;
+      if (wasRunning && !switches.headless) running.handOver(flags);
+      // Without a display there are no browser controls to avoid, and asking is much quicker.
+      else if (wasRunning)
+        running.connection.root.tell("Target.createTarget", { url, newWindow: true });
       return await Surface.attach(running.connection, await findTarget(running, mark));
     } catch (error) {
       // The browser ends with its last window, and may have been on its way out when we asked.
-      if (wasRunning && running.connection.root.isDetached) return this.#open();
+      if (running?.connection.root.isDetached && (wasRunning || (await this.#hasAnother(running))))
+        return this.#open({ isFirst });
       throw error;
     } finally {
       this.#awaitedMarks.delete(mark);
@@ -94,24 +103,35 @@ class Browser extends EventEmitter<{ crashed: [ProcessGone] }> {
     const running = await BrowserProcess.start(
       join(getPath("sessionData"), "browser"),
       firstWindowFlags,
+      this.#unfitPrograms,
     );
     this.#running = running;
     const { root } = running.connection;
     root.once("detached", () => {
       this.#starting = this.#running = undefined;
     });
-    this.#closeStrayPages(root);
+    this.#closeStrayPages(running);
     root.tell("Target.setDiscoverTargets", { discover: true });
     void running.exited.then((code) => {
-      if (code === 0 || this.#closing) return;
-      this.emit("crashed", { reason: "crashed", exitCode: code ?? 1 });
+      if (this.#closing) return;
+      if (code !== 0) this.emit("crashed", { reason: "crashed", exitCode: code ?? 1 });
+      // Off a Mac it also ends with its last window, though we may be about to open the next.
+      else if (this.#awaitedMarks.size === 0) this.emit("ended");
     });
     if (this.#refusesPermissions) this.refuseEveryPermission();
     return running;
   }
 
+  /** Whether the next browser may do, where macOS refuses to run one that was downloaded by hand. */
+  async #hasAnother({ program, exited }: BrowserProcess) {
+    if ((await exited) === 0) return false;
+    this.#unfitPrograms.add(program);
+    return findBrowser(this.#unfitPrograms) !== undefined;
+  }
+
   /** A dropped link, a page's own window, one that came too late: the host didn't ask for them. */
-  #closeStrayPages(root: DevToolsSession) {
+  #closeStrayPages(running: BrowserProcess) {
+    const { root } = running.connection;
     const ours = new Set<string>();
     const judge = ({ targetInfo: { type, url, targetId, openerId } }: TargetEvent) => {
       if (type !== "page" || ours.has(targetId)) return;
@@ -122,7 +142,15 @@ class Browser extends EventEmitter<{ crashed: [ProcessGone] }> {
       }
     };
     root.on("Target.targetCreated", judge).on("Target.targetInfoChanged", judge);
-    root.on("Target.targetDestroyed", ({ targetId }) => ours.delete(targetId));
+    root.on("Target.targetDestroyed", ({ targetId }) => {
+      if (ours.delete(targetId) && this.#spare) this.emit("ended");
+    });
+    // Whoever opened the page, its address is known from the start.
+    root.on("Target.targetCreated", ({ targetInfo: { type, url, openerId } }: TargetEvent) => {
+      if (type !== "page" || openerId) return;
+      if (url === "chrome://newtab/") this.emit("new-tab");
+      if (process.platform === "darwin" && /^https?:/.test(url)) running.passOn(url);
+    });
   }
 }
 

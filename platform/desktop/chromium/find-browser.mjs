@@ -3,17 +3,23 @@ import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
 
 export const NO_BROWSER =
-  "Tolmira needs Chromium or Google Chrome: install one, or name its program in TOLMIRA_BROWSER.";
+  "Tolmira needs Google Chrome or Chromium: install one, or name its program in TOLMIRA_BROWSER.";
 
 const COMMANDS = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
-const MAC_APPLICATIONS = ["Chromium", "Google Chrome"];
+/** macOS gives its links to our Chrome or the user's own, but never to the one for testing. */
+const MAC_APPLICATIONS = ["Google Chrome for Testing", "Google Chrome", "Chromium"];
 
-/** @returns {string | undefined} the path of the browser's program */
-export function findBrowser() {
+/**
+ * @param {Set<string>} [unfit] programs that have been tried
+ * @returns {string | undefined} the path of the browser's program
+ */
+export function findBrowser(unfit = new Set()) {
   const { TOLMIRA_BROWSER, PATH = "" } = process.env;
-  if (TOLMIRA_BROWSER) return existsSync(TOLMIRA_BROWSER) ? TOLMIRA_BROWSER : undefined;
-  return [
+  const candidates = [
     ...MAC_APPLICATIONS.map((name) => `/Applications/${name}.app/Contents/MacOS/${name}`),
     ...COMMANDS.flatMap((command) => PATH.split(delimiter).map((folder) => join(folder, command))),
-  ].find((path) => existsSync(path));
+  ];
+  return (TOLMIRA_BROWSER ? [TOLMIRA_BROWSER] : candidates).find(
+    (path) => existsSync(path) && !unfit.has(path),
+  );
 }
