@@ -17,6 +17,8 @@ export async function serveRouter(mountPath: string, router: Router) {
     .use(mountPath, router)
     .use(answerRouteNotFound, answerUnexpectedError)
     .listen(0, "127.0.0.1");
+  // As the application's: a slow test would send into a connection that was just closed as idle.
+  server.keepAliveTimeout = 0;
   await once(server, "listening");
   onTestFinished(async () => {
     server.close().closeAllConnections();
