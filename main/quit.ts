@@ -5,6 +5,7 @@ import { running } from "./running-services";
 import { SafeQuitCoordinator, type SafeQuitPurpose } from "./safe-quit";
 import { prepareShutdown, shutdownApplication } from "./shutdown";
 import { startupLifecycle } from "./startup-lifecycle";
+import { bringForward } from "./windows/application-windows";
 import { requestMainRendererLeave } from "./windows/main-window-leave";
 
 let quitAllowed = false;
@@ -29,9 +30,12 @@ export function interceptQuitRequests() {
 
 /** Asks the main page. While it is being asked, or the application is ending, the answer is no. */
 export async function requestQuitApproval(): Promise<boolean> {
-  if (applicationState.applicationShuttingDown || applicationState.quitApprovalPending)
-    return false;
+  if (applicationState.applicationShuttingDown) return false;
   const window = liveMainWindow();
+  if (applicationState.quitApprovalPending) {
+    if (window) bringForward(window);
+    return false;
+  }
   applicationState.quitApprovalPending = true;
   try {
     const allowed = !window || (await requestMainRendererLeave(window, "quit"));

@@ -33,6 +33,15 @@ describe("a leave request", () => {
     expect([ipc, window, window.webContents].flatMap((source) => source.eventNames())).toEqual([]);
   });
 
+  it("brings the window forward when the page has a question", async () => {
+    const { window, decision, answer } = askPage();
+    window.isMinimized.mockReturnValue(true);
+    await expect.poll(() => window.focus.mock.calls.length).toBe(1);
+    expect(window.restore).toHaveBeenCalled();
+    answer(false);
+    expect(await decision).toBe(false);
+  });
+
   it("is repeated for a document that loads meanwhile", async () => {
     const { window, decision, answer } = askPage();
     window.webContents.emit("did-finish-load");

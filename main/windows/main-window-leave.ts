@@ -7,8 +7,11 @@ import { reportDiagnosticError } from "../frame/diagnostics";
 import { Lifetime } from "../frame/lifetime";
 import { hasLivePage } from "../frame/send-to-window";
 import type { BridgeContext } from "../frame/trusted-renderers";
+import { bringForward } from "./application-windows";
 
 const REPEAT_REQUEST_MS = 2000;
+/** A page that has nothing to ask answers sooner. */
+const QUESTION_AFTER_MS = 250;
 
 const mainWindowCloseAllowed = new WeakSet<BrowserWindow>();
 const mainWindowUnresponsive = new WeakSet<BrowserWindow>();
@@ -115,6 +118,8 @@ export async function awaitMainWindowLeaveDecision(
     page.on("did-finish-load", sendRequest);
     // A hang only shows when a message goes unheard, and the page may hang after it has heard ours.
     subscriptions.interval(sendRequest, REPEAT_REQUEST_MS);
+    // The window may be minimised or behind another, and nobody would see its question there.
+    subscriptions.timeout(() => bringForward(window), QUESTION_AFTER_MS);
     subscriptions.add(() => {
       ipc.removeListener(CHANNELS.leaveDecision, hearDecision);
       window.off("closed", allow);

@@ -5,6 +5,7 @@ import { runMenuCommand } from "../native/menu";
 import {
   type ApplicationWindowOptions,
   createApplicationWindow,
+  loadFirstPage,
   preserveWindowTitle,
 } from "./application-windows";
 import { SecondaryWindowRegistry } from "./secondary-window-registry";
@@ -60,7 +61,7 @@ export async function openSecondaryWindow(role: SecondaryRole): Promise<void> {
     preserveWindowTitle(window, options.title);
     return window;
   }
-  await secondaryWindows.open(role, create, (window) => window.loadURL(address.href));
+  await secondaryWindows.open(role, create, (window) => loadFirstPage(window, address.href));
 }
 
 /** The About page has no bridge member for this: it asks to open the address in a new window. */

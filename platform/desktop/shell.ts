@@ -262,6 +262,8 @@ export interface MenuItemConstructorOptions {
   type?: "normal" | "separator";
   role?: MenuRole;
   accelerator?: string;
+  /** False only shows the accelerator. */
+  registerAccelerator?: boolean;
   enabled?: boolean;
   click?: () => void;
   submenu?: MenuItemConstructorOptions[];

@@ -119,7 +119,14 @@ it("serves the menu by mouse, keyboard and accelerator, and only what is enabled
 
   await page.getByLabel("Text").click({ button: "right" });
   const commands = page.getByRole("menuitem");
-  expect((await commands.allInnerTexts()).join()).toBe("Undo,Redo,Cut,Copy,Paste,Select All");
+  expect((await commands.allInnerTexts()).map((text) => text.split("\n"))).toEqual([
+    ["Undo", "Ctrl+Z"],
+    ["Redo", "Ctrl+Shift+Z"],
+    ["Cut", "Ctrl+X"],
+    ["Copy", "Ctrl+C"],
+    ["Paste", "Ctrl+V"],
+    ["Select All", "Ctrl+A"],
+  ]);
   await commands.getByText("Undo").click();
   await expect.poll(() => page.getByLabel("Text").inputValue()).toBe("");
 });
@@ -156,6 +163,31 @@ it("asks in boxes that are no application windows", async () => {
   await picker.getByRole("button", { name: "Choose" }).click();
   expect(await picked).toEqual({ canceled: false, filePaths: [join(app.home, "Music/Loops")] });
   expect(existsSync(join(app.home, "Music/Loops"))).toBe(true);
+});
+
+it("opens a folder and takes a file at a double click, and selects a new file's name", async () => {
+  const { app, inHost } = await launchShell();
+  mkdirSync(join(app.home, "Music/Kicks"), { recursive: true });
+  writeFileSync(join(app.home, "Music/Kicks/Deep.wav"), "");
+  const opened = inHost(({ dialog, window }) =>
+    dialog.showOpenDialog(window, { properties: ["openFile"] }),
+  );
+  const picker = await app.panel("file");
+  await picker.getByRole("button", { name: "Music/" }).dblclick();
+  await picker.getByRole("button", { name: "Kicks/" }).dblclick();
+  await picker.getByRole("button", { name: "Deep.wav" }).dblclick();
+  const deep = join(app.home, "Music/Kicks/Deep.wav");
+  expect(await opened).toEqual({ canceled: false, filePaths: [deep] });
+
+  const saved = inHost(({ dialog, window }) =>
+    dialog.showSaveDialog(window, { defaultPath: `${process.env.HOME}/Take 1.5.wav` }),
+  );
+  const saver = await app.panel("file");
+  await saver.getByLabel("Location").waitFor();
+  await saver.keyboard.type("Snare");
+  await saver.getByRole("button", { name: "Music/" }).click();
+  await saver.getByRole("button", { name: "Save" }).click();
+  expect(await saved).toEqual({ canceled: false, filePath: join(app.home, "Music/Snare.wav") });
 });
 
 it("colours every window, and notices and ends one that hangs", async () => {

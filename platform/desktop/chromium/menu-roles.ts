@@ -26,12 +26,12 @@ export const MENU_ROLES: Partial<Record<MenuRole, Role>> = {
   windowMenu: { label: "Window", submenu: [{ role: "minimize" }, { role: "zoom" }] },
   help: { label: "Help" },
   quit: { label: "Quit", accelerator: "CmdOrCtrl+Q" },
-  undo: editing("Undo", "undo"),
-  redo: editing("Redo", "redo"),
-  cut: editing("Cut", "cut"),
-  copy: editing("Copy", "copy"),
-  paste: editing("Paste", "paste"),
-  selectAll: editing("Select All", "selectAll"),
+  undo: editing("Undo", "undo", "CmdOrCtrl+Z"),
+  redo: editing("Redo", "redo", "CmdOrCtrl+Shift+Z"),
+  cut: editing("Cut", "cut", "CmdOrCtrl+X"),
+  copy: editing("Copy", "copy", "CmdOrCtrl+C"),
+  paste: editing("Paste", "paste", "CmdOrCtrl+V"),
+  selectAll: editing("Select All", "selectAll", "CmdOrCtrl+A"),
   reload: {
     label: "Reload",
     accelerator: "CmdOrCtrl+R",
@@ -42,9 +42,12 @@ export const MENU_ROLES: Partial<Record<MenuRole, Role>> = {
   zoom: toggling("Zoom", "maximized"),
 };
 
-function editing(label: string, command: string): Role {
+function editing(label: string, command: string, accelerator: string): Role {
   return {
     label,
+    accelerator,
+    // The field that has the focus knows these keys.
+    registerAccelerator: false,
     run: ({ page }) =>
       page.tell("Input.dispatchKeyEvent", { type: "keyDown", commands: [command] }),
   };

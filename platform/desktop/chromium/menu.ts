@@ -1,7 +1,7 @@
 import { EventEmitter } from "node:events";
 import type { Menu, MenuItemConstructorOptions } from "../shell";
 import { MENU_ROLES } from "./menu-roles";
-import type { MenuEntry, Shortcut } from "./page/messages";
+import type { MenuEntry } from "./page/messages";
 import type { Surface } from "./surface";
 
 export const menuEvents = new EventEmitter<{ changed: []; quit: [] }>().setMaxListeners(0);
@@ -66,13 +66,14 @@ class MenuItem {
   }
 
   describe(): MenuEntry {
-    const { role, label, accelerator } = this.options;
+    const { role, label, accelerator, registerAccelerator = true } = this.options;
+    const shortcut = accelerator === undefined ? undefined : parseAccelerator(accelerator);
     return {
       key: this.key,
       role,
       label,
       enabled: this.#enabled,
-      shortcut: accelerator === undefined ? undefined : parseAccelerator(accelerator),
+      shortcut: shortcut && { ...shortcut, isTaken: registerAccelerator },
       entries: this.children?.map((child) => child.describe()),
     };
   }
@@ -92,7 +93,7 @@ function everyItem(items: MenuItem[]): MenuItem[] {
   return items.flatMap((item) => [item, ...everyItem(item.children ?? [])]);
 }
 
-function parseAccelerator(accelerator: string): Shortcut {
+function parseAccelerator(accelerator: string) {
   const isMac = process.platform === "darwin";
   const text = accelerator.replace("CmdOrCtrl", isMac ? "Cmd" : "Ctrl");
   const keys = text.toLowerCase().split("+");

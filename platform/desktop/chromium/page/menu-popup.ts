@@ -99,6 +99,7 @@ export function installMenuPopup({ post, on }: PageChannel) {
 
   function findByShortcut(entries: MenuEntry[], event: KeyboardEvent): MenuEntry | undefined {
     const matches = (shortcut: Shortcut) =>
+      shortcut.isTaken &&
       shortcut.key === event.key?.toLowerCase() &&
       (["ctrlKey", "metaKey", "altKey", "shiftKey"] as const).every(
         (modifier) => shortcut[modifier] === event[modifier],

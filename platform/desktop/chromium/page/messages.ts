@@ -41,6 +41,8 @@ export interface Shortcut {
   metaKey: boolean;
   altKey: boolean;
   shiftKey: boolean;
+  /** Else it is only shown, and the page's own fields act on it. */
+  isTaken: boolean;
 }
 
 export interface PageChannel {

@@ -55,27 +55,28 @@ async function firstView({ defaultPath, picks }: PickerOptions): Promise<PickerV
 
 /** Answers the next view, or the chosen path. */
 async function act({ action, entry }: PanelAction, view: PickerView, { picks }: PickerOptions) {
-  const enter = (folder: string): PickerView => ({
+  const enter = (folder: string, named = entry): PickerView => ({
     folder,
-    entry:
-      picks === "new-file" && view.entry !== view.folder
-        ? join(folder, basename(view.entry))
-        : folder,
+    entry: picks === "new-file" ? join(folder, basename(named)) : folder,
   });
-  if (action === "name-folder") return { ...view, isNamingFolder: true };
-  if (action === "back") return enter(view.folder);
+  const typed = resolve(view.folder, entry.replace(/^~(?=\/|$)/, getPath("home")));
+  if (action === "name-folder") {
+    const place = picks === "new-file" ? dirname(typed) : typed;
+    const folder = (await isFolder(place)) ? place : view.folder;
+    return { folder, entry, isNamingFolder: true };
+  }
+  if (action === "back") return enter(view.folder, view.entry);
   if (action === "create-folder") {
     if (!entry.trim() || entry.includes("/")) throw new Error("A folder needs a name without “/”.");
     await mkdir(join(view.folder, entry));
-    return enter(join(view.folder, entry));
+    return enter(join(view.folder, entry), view.entry);
   }
 
   const isChoice = action === "choose";
-  const typed = entry.replace(/^~(?=\/|$)/, getPath("home"));
-  const path = isChoice ? resolve(view.folder, typed) : action;
+  const path = isChoice ? typed : action;
   const found = await stat(path).catch(() => undefined);
-  if (found?.isDirectory()) return isChoice && picks === "folder" ? path : enter(path);
-  if (!isChoice) return { folder: view.folder, entry: path };
+  if (found?.isDirectory())
+    return isChoice && picks === "folder" ? path : enter(path, isChoice ? view.entry : entry);
   if (picks === "folder") throw new Error("There is no folder at this location.");
   if (picks === "file" && !found) throw new Error("There is no file at this location.");
   if (picks === "new-file") {
@@ -94,7 +95,10 @@ async function mayReplace(path: string) {
 }
 
 async function drawPicker(view: PickerView, options: PickerOptions) {
-  const { folder, entry, isNamingFolder, problem } = view;
+  const { folder, entry, isNamingFolder } = view;
+  const namesFile = options.picks === "new-file";
+  const rows = await listFolder(folder, options).catch(() => undefined);
+  const problem = view.problem ?? (rows ? undefined : unreadable(folder));
   const notice = problem && html`<p class="problem" role="alert">${problem}</p>`;
   if (isNamingFolder) {
     return html`
@@ -109,7 +113,8 @@ async function drawPicker(view: PickerView, options: PickerOptions) {
   // The footer stands before the list, because Enter in the field presses the form's first button.
   return html`
     <h1>${options.title}</h1>${options.message && html`<p>${options.message}</p>`}
-    <input name="entry" aria-label="Location" value="${entry}" spellcheck="false" autofocus>${notice}
+    <input name="entry" aria-label="Location" value="${entry}" spellcheck="false" autofocus
+      ${namesFile && html`data-names="file"`}>${notice}
     <footer>
       <button class="default" value="choose">${options.buttonLabel ?? DEFAULT_LABELS[options.picks]}</button>
       <button value="cancel">Cancel</button>
@@ -117,8 +122,10 @@ async function drawPicker(view: PickerView, options: PickerOptions) {
     </footer>
     <nav aria-label="Contents">
       ${folder !== dirname(folder) && html`<button value="${dirname(folder)}">↑ Enclosing folder</button>`}
-      ${(await listFolder(folder, options)).map(
-        ({ path, label }) => html`<button value="${path}">${label}</button>`,
+      ${rows?.map(
+        ({ path, isFolder }) => html`
+          <button type="button" value="${path}" data-entry="${path}${isFolder && namesFile && "/"}">
+            ${basename(path)}${isFolder && "/"}</button>`,
       )}
     </nav>`;
 }
@@ -128,15 +135,22 @@ async function listFolder(folder: string, { picks, filters = [] }: PickerOptions
   const admits = (name: string) =>
     picks !== "folder" &&
     (extensions.length === 0 || extensions.includes(extname(name).slice(1).toLowerCase()));
-  const names = (await readdir(folder).catch(() => [])).filter((name) => !name.startsWith("."));
+  const names = (await readdir(folder)).filter((name) => !name.startsWith("."));
   const rows = await Promise.all(
-    names.map(async (name) => {
-      const path = join(folder, name);
-      if (await isFolder(path)) return [{ path, label: `${name}/` }];
-      return admits(name) ? [{ path, label: name }] : [];
-    }),
+    names
+      .sort((first, second) => first.localeCompare(second))
+      .map(async (name) => {
+        const path = join(folder, name);
+        return { path, isFolder: await isFolder(path) };
+      }),
   );
-  return rows.flat().sort((first, second) => first.label.localeCompare(second.label));
+  return rows.filter(({ path, isFolder }) => isFolder || admits(path));
+}
+
+function unreadable(folder: string) {
+  const sentence = `The folder “${basename(folder) || folder}” can't be read.`;
+  if (process.platform !== "darwin") return sentence;
+  return `${sentence} Tolmira may need your permission in System Settings > Privacy & Security.`;
 }
 
 async function nearestFolder(path: string): Promise<string> {

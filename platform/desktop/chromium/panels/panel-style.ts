@@ -20,6 +20,7 @@ export const PANEL_STYLE = `
   nav button { display: block; width: 100%; border: 0; background: none; text-align: left;
     padding-inline: 8px; outline-offset: -2px; overflow-wrap: anywhere; }
   nav button:hover { background: #8882; }
+  nav button[aria-current] { background: #8884; }
   [data-panel="notification"] form { padding: 0; }
   [data-panel="notification"] button { flex: 1; display: grid; align-content: center; gap: 2px;
     border: 0; border-radius: 0; text-align: left; overflow: hidden; outline: 0; }

@@ -38,9 +38,10 @@ export function html(strings: TemplateStringsArray, ...values: HtmlValue[]): Htm
 
 /** A small window of the shell's own. It shows a form and waits for one of its buttons. */
 export class Panel {
+  #isShown = false;
+
   static async open(options: PanelOptions) {
     const surface = await browser.openSurface();
-    surface.place(options);
     const parent = windowList.all().find(({ id }) => id === options.parent?.id);
     if (options.parent && !parent) surface.close();
     return new Panel(surface, options, parent && attach(surface, parent));
@@ -54,19 +55,18 @@ export class Panel {
 
   /** Answers nothing when the user pressed Escape or the panel was closed. */
   async ask(form: Html): Promise<PanelAction | undefined> {
-    const { kind, title } = this.options;
-    const look = windowList.frontmost?.look;
-    const font = `@font-face { font-family: Pages; font-weight: 100 900;
-      src: url(data:font/woff2;base64,${readShellResource("font.woff2")}); }`;
-    const document = html`<!doctype html><html lang="en" data-panel="${kind}" style="${look}">
-      <title>${title}</title><link rel="icon" href="${iconUrl()}">
-      <style>${new Html(font + PANEL_STYLE)}</style><form>${form}</form></html>`;
+    const { surface, options } = this;
     try {
-      const { page, targetId: frameId } = this.surface;
-      await page.send("Page.setDocumentContent", { frameId, html: document.text });
-      return await this.surface.evaluate<PanelAction | undefined>(`(${awaitAction})()`);
+      if (!this.#isShown) await this.#prepare();
+      const action = surface.evaluate<PanelAction | undefined>(
+        `(${awaitAction})(${JSON.stringify(form.text)})`,
+      );
+      // Only now, with its text in place, does the window unfold.
+      if (!this.#isShown) surface.place(options);
+      this.#isShown = true;
+      return await action;
     } catch (error) {
-      if (this.surface.page.isDetached || /closed/.test(String(error))) return undefined;
+      if (surface.page.isDetached || /closed/.test(String(error))) return undefined;
       throw error;
     }
   }
@@ -74,6 +74,19 @@ export class Panel {
   close() {
     this.detach?.();
     this.surface.close();
+  }
+
+  async #prepare() {
+    const { kind, title } = this.options;
+    const look = windowList.frontmost?.look;
+    const font = `@font-face { font-family: Pages; font-weight: 100 900;
+      src: url(data:font/woff2;base64,${readShellResource("font.woff2")}); }`;
+    const document = html`<!doctype html><html lang="en" data-panel="${kind}" style="${look}">
+      <title>${title}</title><link rel="icon" href="${iconUrl()}">
+      <style>${new Html(font + PANEL_STYLE)}</style><form></form></html>`;
+    const { page, targetId: frameId } = this.surface;
+    await page.send("Page.setDocumentContent", { frameId, html: document.text });
+    await this.surface.evaluate(`document.fonts.load("1em Pages").then(() => {}, () => {})`);
   }
 }
 
@@ -97,19 +110,37 @@ function attach(panel: Surface, parent: ChromiumWindow) {
 }
 
 /** Runs in the panel. */
-function awaitAction() {
+function awaitAction(content: string) {
   const form = document.querySelector("form") as HTMLFormElement;
+  form.innerHTML = content;
   form.querySelector<HTMLElement>("[autofocus]")?.focus();
-  // What is typed goes after the path, not before it.
   const field = form.querySelector("input");
-  field?.setSelectionRange(field.value.length, field.value.length);
+  if (field) {
+    // A file's name is typed over and keeps its ending. After a folder's path more is added.
+    const { value, dataset } = field;
+    const nameStart = value.lastIndexOf("/") + 1;
+    const ending = value.lastIndexOf(".");
+    const end = ending > nameStart ? ending : value.length;
+    if (dataset.names === "file") field.setSelectionRange(nameStart, end);
+    else field.setSelectionRange(value.length, value.length);
+  }
   return new Promise<PanelAction | undefined>((resolve) => {
     // After the click or key has been handled whole: the answer may close this window.
     const answer = (action?: PanelAction) => setTimeout(resolve, 50, action);
+    const act = (action: string) => answer({ action, entry: field?.value ?? "" });
     form.onsubmit = (event) => {
       event.preventDefault();
-      const entry = String(new FormData(form).get("entry") ?? "");
-      answer({ action: (event.submitter as HTMLButtonElement).value, entry });
+      act((event.submitter as HTMLButtonElement).value);
+    };
+    // A click chooses a row of the list, and a double click opens it, as Enter does.
+    form.onclick = ({ target, detail }) => {
+      const row = (target as Element).closest<HTMLButtonElement>("button[data-entry]");
+      if (!row || !field) return;
+      if (detail === 0 || detail === 2) return act(row.value);
+      form.querySelector("[aria-current]")?.removeAttribute("aria-current");
+      row.setAttribute("aria-current", "true");
+      const name = field.value.slice(field.value.lastIndexOf("/") + 1);
+      field.value = `${row.dataset.entry}`.replace(/\/$/, `/${name}`);
     };
     document.onkeyup = ({ key }) => key === "Escape" && answer();
     document.oncontextmenu = () => false;
