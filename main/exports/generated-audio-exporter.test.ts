@@ -16,6 +16,7 @@ import yauzl from "yauzl";
 import type { TolmiraProjectDetail } from "../../shared/kinds/project-detail";
 import type { Playlist } from "../../shared/playlists";
 import { installAudioHelper } from "../frame/testing/audio-helpers";
+import { loggedErrors } from "../frame/testing/logged-errors";
 import { deferred } from "../frame/waiting";
 import { chunk, formatChunk, riff, waveBytes } from "../inference/testing/wave-bytes";
 import { syncFile } from "../storage/durable-files";
@@ -76,6 +77,15 @@ describe("a single take", () => {
     await exportTo(at("Take.mp3"), { format });
     expect(listFolder()).toEqual([`Take.mp3.${format}`]);
     expect(statSync(at(`Take.mp3.${format}`)).mode & 0o777).toBe(0o600);
+  });
+
+  it("has its folder synced, and stays also where a share can't do that", async () => {
+    const { at, exportTo, listFolder } = await setUp();
+    const log = loggedErrors();
+    const noFolders = new Error("EINVAL: fsync");
+    vi.mocked(syncFile).mockResolvedValueOnce(undefined).mockRejectedValueOnce(noFolders);
+    await exportTo(at("Take.wav"));
+    expect([listFolder(), log.join()]).toEqual([["Take.wav"], expect.stringContaining("EINVAL")]);
   });
 
   it("comes from the preview's finished job while a newer attempt runs", async () => {

@@ -32,7 +32,7 @@ import {
   type GeneratedAudioExportSource,
   readProject,
 } from "./export-source";
-import { withStaging } from "./staging";
+import { syncExportFolder, withStaging } from "./staging";
 import { writeWaveCopy } from "./wave-export";
 
 interface PreparedTolmiraProjectAudioExport {
@@ -95,8 +95,10 @@ export async function writeTolmiraProjectAudioExport(
       const ofKind = entries.filter((entry) => entry.kind === kind);
       if (ofKind.length > 0) await writeSubfolder(root, join(staging, name), ofKind);
     }
+    await syncExportFolder(staging);
     return moveUnderFreeName(root, staging, suggestedDirectoryName);
   });
+  await syncExportFolder(root);
   const itemCount = entries.length;
   const fileCount = itemCount * GENERATED_AUDIO_EXPORT_RANGES.length;
   return { status: "exported", directoryName, itemCount, fileCount, skippedItemCount };
@@ -130,6 +132,7 @@ async function writeSubfolder(
       await syncFile(path);
     }
   }
+  await syncExportFolder(folder);
 }
 
 function projectAudioFileName(

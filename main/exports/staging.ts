@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { chmod, lstat, mkdtemp, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { reportDiagnosticError } from "../frame/diagnostics";
+import { logged } from "../frame/diagnostics";
 import { hasErrorCode } from "../frame/error-codes";
-import { syncFile } from "../storage/durable-files";
+import { syncFile, syncFolder } from "../storage/durable-files";
 import { assertReplaceableDestination, type ExportDestination, moveIntoPlace } from "./destination";
 import { AUDIO_WORDING } from "./wording";
 
@@ -51,7 +51,7 @@ export async function withStaging<Result>(path: string, work: () => Promise<Resu
     await remove();
     throw error;
   }
-  await remove().catch((error) => reportDiagnosticError("Removing export staging", error));
+  await logged("Removing export staging", remove);
   return result;
 }
 
@@ -62,6 +62,12 @@ async function publish(stagedPath: string, destination: ExportDestination, signa
   await assertReplaceableDestination(destination);
   signal?.throwIfAborted();
   await moveIntoPlace(stagedPath, destination);
+  await syncExportFolder(dirname(destination.path));
+}
+
+/** A share that can't sync its folders is still a good place for an export. */
+export function syncExportFolder(folder: string) {
+  return logged("Syncing the export's folder", () => syncFolder(folder));
 }
 
 async function setMode(path: string, mode: number) {

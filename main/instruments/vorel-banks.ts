@@ -2,15 +2,7 @@
 // save replaces it whole or not at all.
 
 import { randomUUID } from "node:crypto";
-import {
-  type BigIntStats,
-  chmodSync,
-  lstatSync,
-  readdirSync,
-  realpathSync,
-  renameSync,
-  rmSync,
-} from "node:fs";
+import { type BigIntStats, chmodSync, lstatSync, readdirSync, realpathSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { fileIdentity, sameIdentity } from "../../shared/file-identity";
 import {
@@ -23,7 +15,7 @@ import {
 import { oneAfterAnother } from "../../shared/one-after-another";
 import { isDiskFull } from "../frame/storage-errors";
 import { NO_SPACE_LEFT } from "../inference/live/live-errors";
-import { syncFile, syncFolder } from "../storage/durable-files";
+import { moveDurably } from "../storage/durable-files";
 import { isOwn, isPrivate } from "../storage/file-ownership";
 import { bankModelDirectory, invalidBank } from "./vorel-bank-folders";
 import { invalidVorelRequest, parseVorelSessionId, VorelError } from "./vorel-errors";
@@ -76,9 +68,7 @@ export async function saveVorelBank(
       inspectBankFile(partial, slot, { isPermitted: isOwn });
       chmodSync(partial, 0o600);
       inspectBankFile(partial, slot);
-      await syncFile(partial);
-      renameSync(partial, target);
-      await syncFolder(folder);
+      await moveDurably(partial, target);
     });
     return { modelId, bank: inspectBankFile(target, slot).bank, action: "saved" as const };
   }).catch((error) => {

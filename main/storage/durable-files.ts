@@ -1,5 +1,6 @@
 import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from "node:fs";
-import { open } from "node:fs/promises";
+import { open, rename } from "node:fs/promises";
+import { dirname } from "node:path";
 
 /** Makes the content of a file survive a power cut. */
 export async function syncFile(path: string) {
@@ -13,6 +14,13 @@ export async function syncFile(path: string) {
 
 /** Makes the names in a folder survive a power cut: call it after a rename or a removal. */
 export const syncFolder = syncFile;
+
+/** Gives a finished file or folder its name. Whole and under that name, it survives a power cut. */
+export async function moveDurably(from: string, to: string) {
+  await syncFile(from);
+  await rename(from, to);
+  await syncFolder(dirname(to));
+}
 
 /** `syncFile` and `syncFolder` for callers that must not let other work in between. */
 export function syncPathSync(path: string) {

@@ -3,13 +3,12 @@ import { closeSync, existsSync, readdirSync } from "node:fs";
 import { rename } from "node:fs/promises";
 import { isRfcUuid } from "../../../shared/guards";
 import { logged } from "../../frame/diagnostics";
-import { syncFolder } from "../../storage/durable-files";
+import { moveDurably, syncFolder } from "../../storage/durable-files";
 import {
   assertPlainDirectory,
   checkedProjectEntry,
   projectDirectory,
   removeRegularFileIfPresent,
-  renameDurably,
   unsafeStorage,
   writePrivateFile,
 } from "./project-folders";
@@ -41,7 +40,7 @@ interface CoverChange {
 export async function writeFirstCover(folder: string, { bytes, format }: ProjectImage) {
   const partial = checkedProjectEntry(folder, `.cover-${randomUUID()}.partial`);
   await writePrivateFile(partial, bytes);
-  await renameDurably(partial, checkedProjectEntry(folder, format.fileName));
+  await moveDurably(partial, checkedProjectEntry(folder, format.fileName));
 }
 
 export async function replaceProjectCover(
@@ -148,7 +147,7 @@ async function restoreBackup(files: UpdateFiles, coverName: string) {
   if (existsSync(files.cover(coverName))) {
     throw unsafeStorage("Project cover rollback destination already exists.");
   }
-  await renameDurably(files.backup(coverName), files.cover(coverName));
+  await moveDurably(files.backup(coverName), files.cover(coverName));
 }
 
 function assertMatches(path: string, image: StoredImage, complaint: string) {

@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, lstatSync, mkdirSync } from "node:fs";
-import { mkdir, open, rename, rm, unlink } from "node:fs/promises";
+import { mkdir, open, rm, unlink } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { logged } from "../../frame/diagnostics";
 import { hasErrorCode } from "../../frame/error-codes";
 import { unlessAbsent, unlessUnreachable } from "../../frame/storage-errors";
-import { syncFolder } from "../../storage/durable-files";
+import { moveDurably, syncFolder } from "../../storage/durable-files";
 import { realBoundaryPath, realPath, safeAbsolutePathInside } from "../../storage/safe-paths";
 import { StorageUnavailableError } from "../../storage/store-root";
 import { parseTolmiraProjectId, TolmiraProjectError } from "./project-fields";
@@ -104,10 +104,10 @@ export async function withProjectFolderRemoved(projectId: string, deleteRow: () 
   const tombstone = checkedPathInsideProjects(`${projectId}.deleting-${randomUUID()}`);
   assertPlainDirectory(folder);
   try {
-    await renameDurably(folder, tombstone);
+    await moveDurably(folder, tombstone);
     await deleteRow();
   } catch (error) {
-    if (existsSync(tombstone) && !existsSync(folder)) await renameDurably(tombstone, folder);
+    if (existsSync(tombstone) && !existsSync(folder)) await moveDurably(tombstone, folder);
     throw error;
   }
   await logged("Removing Project deletion tombstone", () => removeFolder(tombstone));
@@ -122,11 +122,6 @@ export async function removeFolder(folder: string) {
   safeStoredDirectory(folder);
   await rm(folder, { recursive: true });
   await syncFolder(dirname(folder));
-}
-
-export async function renameDurably(from: string, to: string) {
-  await rename(from, to);
-  await syncFolder(dirname(to));
 }
 
 /** Fails if anything is there already. */

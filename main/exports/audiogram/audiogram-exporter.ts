@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import { audiogramFrameCount } from "../../../shared/audiogram/manifest";
 import { audiogramBadgeLabel } from "../../../shared/audiogram-design";
 import type {
@@ -9,10 +9,8 @@ import type {
   FileExportResult,
 } from "../../../shared/exports";
 import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
-import { reportDiagnosticError } from "../../frame/diagnostics";
 import { withGeneratedArtifactLock } from "../../inference/artifacts/generated-artifact-lock";
 import { getJobWaveformPeaksPath } from "../../inference/artifacts/job-audio";
-import { syncFolder } from "../../storage/durable-files";
 import {
   CANCELLED,
   type ChooseDestination,
@@ -146,10 +144,6 @@ export class AudiogramExporter {
       const render = (folder: string) => renderInto(folder, job);
       await exportThroughFolder(destination, ".tolmira-audiogram-", render, signal);
     });
-    // The video is there, so neither this nor a late cancel can change the answer.
-    await syncFolder(dirname(destination.path)).catch((error) =>
-      reportDiagnosticError("Syncing the audiogram's folder", error),
-    );
     return exportedTo(destination);
   }
 

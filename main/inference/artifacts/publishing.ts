@@ -1,6 +1,5 @@
 import { existsSync, lstatSync } from "node:fs";
-import { rename } from "node:fs/promises";
-import { dirname, resolve } from "node:path";
+import { resolve } from "node:path";
 import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
 import { GENERATED_AUDIO_LABELS } from "../../../shared/generated-audio";
 import type { InferenceJobStatus } from "../../../shared/inference";
@@ -8,7 +7,7 @@ import { reportDiagnosticError } from "../../frame/diagnostics";
 import { activeLibraryStorageBase, libraryRoot } from "../../library/storage-root";
 import { createNotification } from "../../services/notifications";
 import { captureUsage } from "../../services/usage-analytics";
-import { syncFile, syncFolder } from "../../storage/durable-files";
+import { moveDurably } from "../../storage/durable-files";
 import { type Engine, owningKind } from "../engine";
 import { settleLostTerminalTransition, untilItSucceeds } from "../execution/terminal-writes";
 import type { InferenceJob, JobResult } from "../jobs/inference-job";
@@ -78,10 +77,8 @@ export function recoveredResult(job: InferenceJob, outPath: string, metadata: Wa
 }
 
 /** The point of no return: from here on, the audio survives a crash and a power cut. */
-export async function moveIntoPlace(partialPath: string, outputPath: string) {
-  await syncFile(partialPath);
-  await rename(partialPath, outputPath);
-  await syncFolder(dirname(outputPath));
+export async function moveIntoLibrary(partialPath: string, outputPath: string) {
+  await moveDurably(partialPath, outputPath);
   libraryRoot.expectContentUnder(activeLibraryStorageBase());
 }
 
@@ -113,7 +110,7 @@ async function publish(job: InferenceJob, report: JobResult) {
   if (lstatSync(candidate).size !== report.bytes) {
     throw new InvalidWaveOutputError("Inference worker returned an incorrect output byte count");
   }
-  if (!wasPublished) await moveIntoPlace(partialPath, outputPath);
+  if (!wasPublished) await moveIntoLibrary(partialPath, outputPath);
   return { outputPath, metadata };
 }
 

@@ -9,7 +9,7 @@ import {
   stableAudioPathFromJob,
 } from "../artifacts/generated-artifacts";
 import { awaitingRepair, measureIfWhole, validateWaveFile } from "../artifacts/published-audio";
-import { completeStableAudioJob, moveIntoPlace } from "../artifacts/publishing";
+import { completeStableAudioJob, moveIntoLibrary } from "../artifacts/publishing";
 import type { Engine } from "../engine";
 import { type JobFailure, persistTerminalState } from "../execution/terminal-writes";
 import { GeminiApiError, RepairNotRetryableError } from "../inference-errors";
@@ -28,7 +28,7 @@ export async function storeReceivedLyria(job: InferenceJob, audio: Buffer) {
   prepareOutputFolder(job);
   await rm(staging, { force: true });
   await writeFile(staging, audio, { flag: "wx", mode: 0o600 });
-  await moveIntoPlace(staging, received);
+  await moveIntoLibrary(staging, received);
 }
 
 /** Leaves a valid WAV in the job's partial file. */

@@ -9,7 +9,7 @@ import {
   stableAudioPathFromJob,
 } from "../artifacts/generated-artifacts";
 import { measureIfWhole } from "../artifacts/published-audio";
-import { moveIntoPlace } from "../artifacts/publishing";
+import { moveIntoLibrary } from "../artifacts/publishing";
 import type { Engine } from "../engine";
 import { executorOf } from "../execution/executors";
 import type { InferenceJob } from "../jobs/inference-job";
@@ -39,7 +39,7 @@ export async function publishRecoverableCloudPartial(job: InferenceJob, outputPa
   const metadata = measureIfWhole(partialPath);
   if (!metadata) return null;
   await removePartial(outputPath);
-  await moveIntoPlace(partialPath, outputPath);
+  await moveIntoLibrary(partialPath, outputPath);
   return metadata;
 }
 

@@ -1,8 +1,8 @@
 import { constants, linkSync, lstatSync, mkdirSync, rmSync } from "node:fs";
-import { lstat, open, rename, writeFile } from "node:fs/promises";
+import { lstat, open, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { ModelId } from "../../../shared/models";
-import { syncFile, syncFolder } from "../../storage/durable-files";
+import { moveDurably } from "../../storage/durable-files";
 import { isSameFile } from "../../storage/safe-paths";
 import { getModelLockEntry } from "../lock";
 import type { PlannedArtifact } from "../lock-format";
@@ -51,9 +51,7 @@ export async function writeManifestAtomic(
   const path = paths.manifestAbs(modelId);
   const nextPath = paths.below(modelId, `${MANIFEST_FILE}.tmp`);
   await writeFile(nextPath, manifestText(manifest));
-  await syncFile(nextPath);
-  await rename(nextPath, path);
-  await syncFolder(dirname(path));
+  await moveDurably(nextPath, path);
 }
 
 async function syncInstallArtifacts(manifest: CurrentManifest, signal?: AbortSignal) {
