@@ -78,7 +78,7 @@ it("moves the library to another drive and back, and goes on working there", asy
   await visit(app, "/settings");
   expect([await audioStatus(app, first), await audioStatus(app, second)]).toEqual([200, 200]);
   expect(await changeLibrary(app, "Reset to Default")).toContain(
-    "contains different library files",
+    "~/Tolmira/Library still holds the copy that an earlier move left there.",
   );
 });
 

@@ -53,17 +53,21 @@ export function resolveDestination(
 
 /** What a move there would take. Refuses a destination that holds anything but the same tree. */
 export function destinationPlan(
-  { noun, reuseMatchingCopy }: StorageLocationDescriptor,
-  { base, root }: StorageDestination,
+  descriptor: StorageLocationDescriptor,
+  destination: StorageDestination,
   source: StorageSource,
 ): StorageDestinationPlan {
+  const { noun, reuseMatchingCopy } = descriptor;
+  const { base, root } = destination;
   // The default root exists by now, and may lie behind a link to another drive than the home's.
   const availableBytes = storageFreeBytesAt(base ?? root);
   const plan = { base, root, availableBytes, requiredBytes: 0, reuseExistingCopy: false };
   if (root === source.root) return plan;
 
   if (reuseMatchingCopy && !destinationIsEmpty(root, noun)) {
-    if (!inventoriesMatch(inventory(root, noun), source.inventory)) throw differentFilesError(noun);
+    if (!inventoriesMatch(inventory(root, noun), source.inventory)) {
+      throw differentFilesError(descriptor, destination, source);
+    }
     return { ...plan, reuseExistingCopy: true };
   }
   assertEmptyDestination(root, noun);
@@ -107,9 +111,16 @@ export function assertEmptyDestination(root: string, noun: StorageNoun) {
   );
 }
 
-export function differentFilesError(noun: StorageNoun) {
+export function differentFilesError(
+  { noun, displayPath }: StorageLocationDescriptor,
+  { base, root }: StorageDestination,
+  source: StorageSource,
+) {
   return refusal(
-    `That location contains different ${noun} files. Choose an empty folder to move the current files.`,
+    base === null
+      ? // Nobody can choose another default folder, and a store only leaves it by a move.
+        `${displayPath(root)} still holds the copy that an earlier move left there. The current ${noun} files are in ${displayPath(source.root)}. Rename or delete the old copy, then try again.`
+      : `That location contains different ${noun} files. Choose an empty folder to move the current files.`,
   );
 }
 

@@ -91,6 +91,16 @@ describe("a reset", () => {
     expect(readTree(sourceRoot)).toEqual(SOME_FILES);
   });
 
+  it("names the copy that an earlier move left in the way, and where the store is now", async () => {
+    const { controller, drive, sourceRoot, destinationRoot } = fakeStore();
+    await controller.select(drive);
+    writeTree(destinationRoot, { "new.wav": "" });
+
+    await expect(controller.reset()).rejects.toThrow(
+      `${sourceRoot} still holds the copy that an earlier move left there. The current library files are in ${destinationRoot}.`,
+    );
+  });
+
   it("waits for a drive that is away", async () => {
     const { controller, destinationRoot } = await storeOnMissingDrive();
 

@@ -143,10 +143,10 @@ function assertEnoughSpace(
 }
 
 async function adoptExistingCopy(move: Move) {
-  const { descriptor, destination, begin } = move;
+  const { descriptor, destination, source, begin } = move;
   await descriptor.beforeMove?.();
   const proofs = await proveEqual(move, destination.root);
-  if (!proofs) throw differentFilesError(descriptor.noun);
+  if (!proofs) throw differentFilesError(descriptor, destination, source);
 
   begin("finalizing");
   // Somebody else may have made this copy, a moment ago.
