@@ -16,12 +16,16 @@ export interface HubFault {
   refuseBytes?: number;
   /** Never answers. */
   silent?: boolean;
+  /** Answers as a network does that wants a login first: with a page of its own. */
+  loginPage?: boolean;
   missing?: boolean;
   wrongSize?: boolean;
   wrongByte?: boolean;
   /** Answers a request for the remainder with the whole file. */
   ignoreRange?: boolean;
   bytesPerSecond?: number;
+  /** Sends this much more than it has announced. */
+  extraBytes?: number;
   /** Sends this much of a file and closes the connection. */
   cutAfterBytes?: number;
   /** Sends this much of a file and then nothing more, with the connection left open. */
@@ -87,6 +91,7 @@ export class ModelHub {
     const fault = request.path.includes(this.fault.only ?? "") ? this.fault : {};
     if (fault.silent) return;
     if (fault.refuse) return sendError(response, fault.refuse, "Refused");
+    if (fault.loginPage) return void response.setHeader("Content-Type", "text/html").end("Sign in");
     if (request.path === "/api/whoami-v2") return sendAccount(response, request);
 
     const address = API_ADDRESS.exec(request.path) ?? FILE_ADDRESS.exec(request.path);
@@ -120,14 +125,16 @@ async function sendFile(
   if (part && start >= end) return sendError(response, 416, "RangeNotSatisfiable");
   response.writeHead(part ? 206 : 200, {
     "Content-Type": "application/octet-stream",
-    "Content-Length": end - start,
+    ...(!fault.extraBytes && { "Content-Length": end - start }),
     ETag: `"${objectId(file)}"`,
     ...(part && { "Content-Range": `bytes ${start}-${end - 1}/${file.size}` }),
   });
   response.flushHeaders();
 
   const stop = Math.min(end, start + (fault.cutAfterBytes ?? fault.stallAfterBytes ?? Infinity));
-  await pipeline(spoil(fileChunks(file, start, stop), fault), response, { end: stop === end });
+  const isWhole = stop === end && !fault.extraBytes;
+  await pipeline(spoil(fileChunks(file, start, stop), fault), response, { end: isWhole });
+  if (fault.extraBytes) response.end(Buffer.alloc(fault.extraBytes));
   if (stop < end && fault.cutAfterBytes !== undefined) response.socket?.end();
 }
 

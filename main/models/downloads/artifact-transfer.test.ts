@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { inspect } from "node:util";
 import { beforeEach, expect, it } from "vitest";
 import type { HubFault, ModelHub } from "../../../platform/model-hub/hub";
@@ -83,9 +83,11 @@ it("makes an empty file without a request", async () => {
 it.each<[HubFault, string, string | undefined, boolean]>([
   [{ refuse: 401 }, DENIED, "auth", true],
   [{ refuseBytes: 403 }, DENIED, "auth", true],
-  [{ refuseBytes: 503 }, "The Hub answered 503 for", undefined, true],
+  [{ refuseBytes: 503 }, "Hugging Face isn’t working at the moment.", "hub", true],
+  [{ refuse: 429 }, "Hugging Face has had too many requests.", "hub", true],
+  [{ loginPage: true }, "Your network wants you to sign in.", "hub", true],
   [{ missing: true }, `Hub returned no content for ${dit.repo}/${dit.path}.`, "hub", true],
-  [{ cutAfterBytes: 10 }, "terminated", undefined, true],
+  [{ cutAfterBytes: 10 }, "Hugging Face can’t be reached.", "hub", true],
   [{ ignoreRange: true }, `The Hub could not resume ${dit.path}.`, "hub", false],
   [{ wrongSize: true }, `lock ${dit.size}, Hub ${dit.size + 1}.`, "validation", false],
   [
@@ -102,6 +104,19 @@ it.each<[HubFault, string, string | undefined, boolean]>([
 
   expect([error.message, error.code]).toEqual([expect.stringContaining(message), code]);
   expect([existsSync(blobPath()), existsSync(partialPath())]).toEqual([false, keepsPartialFile]);
+});
+
+it("writes nothing that a hub sends beyond the locked size", async () => {
+  hub.fault = { extraBytes: 5_000_000 };
+  await expect(download()).rejects.toThrow(`Size mismatch for ${dit.path}`);
+  expect(statSync(partialPath()).size).toBeLessThanOrEqual(dit.size);
+});
+
+it("says so when the hub can’t be reached", async () => {
+  await hub.close();
+  await expect(download()).rejects.toThrow(
+    "Hugging Face can’t be reached. Check your connection, then retry.",
+  );
 });
 
 it("keeps the signature of an address out of its error", async () => {

@@ -73,7 +73,11 @@ async function completePartialFile(
 
   onActivity("downloading");
   try {
-    await appendRemainder(remote, partialPath, heldBytes, onProgress);
+    await appendRemainder(remote, partialPath, heldBytes, (bytes) => {
+      // A hub that sends on and on would fill the drive.
+      if (bytes > size) throw lengthMismatch(artifact, bytes);
+      onProgress(bytes);
+    });
   } catch (error) {
     // Kept, it would make every later attempt ask for a remainder again.
     if (error instanceof RangeIgnoredError) await discard();
@@ -83,9 +87,7 @@ async function completePartialFile(
 
   onActivity("verifying");
   const length = (await stat(partialPath)).size;
-  if (length !== size) {
-    throw mismatch(`Size mismatch for ${path}: expected ${size}, got ${length}.`);
-  }
+  if (length !== size) throw lengthMismatch(artifact, length);
   const digest = await fileSha256(partialPath, signal);
   if (digest !== sha256) {
     await discard();
@@ -137,6 +139,10 @@ async function fileSha256(path: string, signal: AbortSignal) {
   } finally {
     await file.close();
   }
+}
+
+function lengthMismatch({ path, size }: PlannedArtifact, length: number) {
+  return mismatch(`Size mismatch for ${path}: expected ${size}, got ${length}.`);
 }
 
 function mismatch(message: string) {

@@ -7,8 +7,9 @@ export class DownloadError extends Error {
   constructor(
     message: string,
     readonly code: DownloadErrorCode,
+    options?: ErrorOptions,
   ) {
-    super(message);
+    super(message, options);
   }
 }
 

@@ -108,7 +108,8 @@ describe("an install", () => {
   it.each<[HubFault, string, RegExp]>([
     [{ wrongByte: true }, "validation", /^SHA-256 mismatch for MLX\/dit_sm-sfx/],
     [{ refuseBytes: 403 }, "auth", /^Hugging Face denied model access/],
-    [{ cutAfterBytes: 1000 }, "hub", /^Download failed\. Diagnostic ID: [\da-f-]{36}$/],
+    [{ refuse: 404 }, "hub", /^Download failed\. Diagnostic ID: [\da-f-]{36}$/],
+    [{ cutAfterBytes: 1000 }, "hub", /^Hugging Face can’t be reached\./],
   ])("leaves no trace after %j, and works the next time", async (fault, errorCode, error) => {
     installModels(MUSIC);
     const before = storeListing();

@@ -185,7 +185,10 @@ export class ModelInstaller {
       return { status: "installed", error: null };
     } catch (error) {
       if (abort.signal.aborted) return CANCELLED;
-      if (error instanceof DownloadError) return failed(error);
+      if (error instanceof DownloadError) {
+        if (error.cause) console.warn(`[models] Installing ${model.id} failed:`, error.cause);
+        return failed(error);
+      }
       const id = reportDiagnosticError(`Model install ${model.id} failed`, error);
       return failed({ message: `Download failed. Diagnostic ID: ${id}`, code: "hub" });
     }

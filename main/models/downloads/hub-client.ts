@@ -37,7 +37,9 @@ export async function openHubFile(
   let failure: unknown;
   const judgedFetch: typeof fetch = (input, init) =>
     fetch(input, init)
-      .then(judge)
+      .then(judge, (error) => {
+        throw connectionFailure(error);
+      })
       .catch((error) => {
         failure = error;
         throw error;
@@ -60,16 +62,16 @@ export async function openHubFile(
     size: blob.size,
     async *readFrom(offset) {
       judge = async (response) => {
-        if (response.ok && (offset === 0 || response.status === 206)) return response;
+        if (isFromHub(response) && (offset === 0 || response.status === 206)) return response;
         await response.body?.cancel();
-        throw response.ok ? new RangeIgnoredError(path) : refusal(response);
+        throw isFromHub(response) ? new RangeIgnoredError(path) : refusal(response);
       };
       try {
         // Only a pipe lets the signal end a read that is waiting for a silent Hub.
         yield* blob.slice(offset).stream().pipeThrough(new TransformStream(), { signal });
       } catch (error) {
         throwIfCancelled(signal);
-        throw failure ?? error;
+        throw failure ?? connectionFailure(error);
       }
     },
   };
@@ -111,11 +113,18 @@ export function boundedHubFetch(
 async function judgeSizeAnswer(response: Response) {
   // The client reads only its headers, and would leave the connection hanging on the body.
   await response.body?.cancel();
-  if (response.ok || response.headers.get("X-Error-Code") === "EntryNotFound") return response;
+  if (isFromHub(response) || response.headers.get("X-Error-Code") === "EntryNotFound") {
+    return response;
+  }
   throw refusal(response);
 }
 
-function refusal({ status, url }: Response) {
+/** A network that wants a login first answers every request with its own page. */
+function isFromHub({ ok, headers }: Response) {
+  return ok && !headers.get("Content-Type")?.startsWith("text/html");
+}
+
+function refusal({ ok, status, url }: Response) {
   if (status === 401 || status === 403) {
     return new DownloadError(
       "Hugging Face denied model access. Check repository access and your saved token, then retry.",
@@ -123,5 +132,20 @@ function refusal({ status, url }: Response) {
     );
   }
   // The query of a download address is its signature, and this text goes to the log.
-  return new Error(`The Hub answered ${status} for ${url.split("?")[0]}`);
+  const cause = new Error(`The Hub answered ${status} for ${url.split("?")[0]}`);
+  const explained = (message: string) => new DownloadError(message, "hub", { cause });
+  if (ok) return explained("Your network wants you to sign in. Do that in a browser, then retry.");
+  if (status === 429) {
+    return explained("Hugging Face has had too many requests. Wait a few minutes, then retry.");
+  }
+  if (status >= 500) {
+    return explained("Hugging Face isn’t working at the moment. Wait a few minutes, then retry.");
+  }
+  return cause;
+}
+
+function connectionFailure(cause: unknown) {
+  if (cause instanceof DownloadError) return cause;
+  const message = "Hugging Face can’t be reached. Check your connection, then retry.";
+  return new DownloadError(message, "hub", { cause });
 }
