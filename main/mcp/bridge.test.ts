@@ -1,4 +1,5 @@
-import { chmodSync, renameSync, symlinkSync } from "node:fs";
+import { chmodSync, renameSync, statSync, symlinkSync, truncateSync } from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { temporaryFolder } from "../../tests/setup/temporary-folder";
@@ -50,6 +51,9 @@ it.each([
   { record: "whose process is gone", changes: { pid: 2 ** 22 + 1 }, launches: 1 },
   { record: "whose pid is now somebody else's", changes: { pid: process.ppid }, launches: 1 },
   { record: "without a start time", changes: { startedAt: undefined }, launches: 1 },
+  { record: "that contradicts itself", changes: { socketPath: null }, launches: 1 },
+  { record: "that names no process", changes: { pid: 0 }, launches: 1 },
+  { record: "that is too long", changes: { padding: "x".repeat(4096) }, launches: 1 },
 ])("connects with a record $record, after $launches launches", async ({ changes, launches }) => {
   const { connect, launch } = await meetingPlace(changes);
   await connect();
@@ -61,10 +65,8 @@ it.each([
     { enabled: false, socketPath: null },
     "Enable MCP in Tolmira Settings, then try the tool again.",
   ],
-  [{ socketPath: null }, "Invalid MCP runtime state"],
-  [{ pid: 0 }, "Invalid MCP runtime record"],
-  [{ padding: "x".repeat(4096) }, "Invalid MCP runtime file"],
-  [{ socketPath: "/tmp/elsewhere/mcp.sock" }, "Invalid MCP socket location"],
+  [{ socketPath: join(tmpdir(), "elsewhere/mcp.sock") }, "Invalid MCP socket location"],
+  [{ socketPath: "/elsewhere/tlm-mcp-1/mcp.sock" }, "Copy the MCP configuration"],
 ])("refuses record %#", async (changes, message) => {
   await expect((await meetingPlace(changes)).connect()).rejects.toThrow(message);
 });
@@ -72,20 +74,30 @@ it.each([
 type Place = Awaited<ReturnType<typeof meetingPlace>>;
 
 it.each<[string, (place: Place) => void]>([
-  ["not private to the current user", ({ directory }) => chmodSync(directory, 0o755)],
-  ["Invalid MCP runtime file", ({ file }) => chmodSync(file, 0o640)],
-  ["Invalid MCP socket permissions", ({ socketPath }) => chmodSync(socketPath, 0o660)],
+  ["a file open to others", ({ file }) => chmodSync(file, 0o640)],
+  ["half a file", ({ file }) => truncateSync(file, 9)],
   [
-    "ELOOP",
+    "a link",
     ({ file }) => {
       renameSync(file, `${file}.real`);
       symlinkSync(`${file}.real`, file);
     },
   ],
-])("trusts nothing that another user could have touched: %s", async (message, tamper) => {
+])("takes no word from %s, and launches the application", async (_what, tamper) => {
   const place = await meetingPlace();
   tamper(place);
-  await expect(place.connect()).rejects.toThrow(message);
+  await place.connect();
+  expect(place.launch).toHaveBeenCalledOnce();
+});
+
+it("closes its own folder to others, but trusts no socket that was open to them", async () => {
+  const { directory, socketPath, connect } = await meetingPlace();
+  chmodSync(directory, 0o755);
+  await connect();
+  expect(statSync(directory).mode & 0o777).toBe(0o700);
+
+  chmodSync(socketPath, 0o660);
+  await expect(connect()).rejects.toThrow("Invalid MCP socket permissions");
 });
 
 it("waits for a running application that doesn't listen, without launching another", async () => {

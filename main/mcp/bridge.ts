@@ -2,9 +2,8 @@ import { once } from "node:events";
 import { connect } from "node:net";
 import { setTimeout as delay } from "node:timers/promises";
 import { hasErrorCode } from "../frame/error-codes";
-import { processStartTime } from "../frame/process-groups";
-import { requirePrivateSocket } from "./private-files";
-import { type McpRuntimeRecord, processIsAlive, readRuntime } from "./runtime-record";
+import { isInOwnTemporaryFolder, requirePrivateSocket } from "./private-files";
+import { isRunning, readRuntime } from "./runtime-record";
 
 /** Its message is shown to the AI client as it is. */
 export class McpConnectionError extends Error {
@@ -35,6 +34,11 @@ export async function connectMcpBridge({
       if (!record.socketPath) {
         throw new McpConnectionError("Enable MCP in Tolmira Settings, then try the tool again.");
       }
+      if (!isInOwnTemporaryFolder(record.socketPath)) {
+        throw new McpConnectionError(
+          "Tolmira now runs with another temporary folder. Copy the MCP configuration from Tolmira Settings into this client again, then restart its connection.",
+        );
+      }
       const socket = await connectIfListening(record.socketPath, signal);
       if (socket) return { socket, record };
     } else if (!launched) {
@@ -47,12 +51,6 @@ export async function connectMcpBridge({
     signal.aborted
       ? "MCP connection closed"
       : "Tolmira did not become ready. Complete setup in the app, then try the tool again.",
-  );
-}
-
-function isRunning({ pid, startedAt }: McpRuntimeRecord) {
-  return (
-    typeof startedAt === "string" && processIsAlive(pid) && processStartTime(pid) === startedAt
   );
 }
 

@@ -11,7 +11,7 @@ import {
   SocketTransport,
   serve,
 } from "./protocol";
-import { type McpRuntimeRecord, processIsAlive, readRuntime } from "./runtime-record";
+import { isRunning, type McpRuntimeRecord, readRuntime } from "./runtime-record";
 
 // Every helper loads what this module imports: keep database and windows out of it.
 
@@ -143,9 +143,7 @@ class McpConnector {
 
   #stillHolds({ instanceId, socketPath }: McpRuntimeRecord) {
     const now = readRuntime(this.options.directory);
-    return (
-      now?.instanceId === instanceId && now.socketPath === socketPath && processIsAlive(now.pid)
-    );
+    return now?.instanceId === instanceId && now.socketPath === socketPath && isRunning(now);
   }
 
   #drop(client: Client) {

@@ -1,4 +1,5 @@
 import { isIntegerBetween, isRecord } from "../../shared/guards";
+import { processStartTime } from "../frame/process-groups";
 import { readPrivateJson, writePrivateJson } from "./private-files";
 
 /** How a helper finds the application. It stays behind when the application ends. */
@@ -15,25 +16,18 @@ export interface McpRuntimeRecord {
 const FILE_NAME = "runtime.json";
 const MAX_BYTES = 4096;
 
+/** A record that can't be read counts as none: the application's next start writes another. */
 export function readRuntime(directory: string): McpRuntimeRecord | null {
   const record = readPrivateJson(directory, FILE_NAME, MAX_BYTES);
-  if (record === undefined) return null;
-  if (!isRuntimeRecord(record)) throw new Error("Invalid MCP runtime record");
-  if (record.enabled !== (record.socketPath !== null)) throw new Error("Invalid MCP runtime state");
-  return record;
+  return isRuntimeRecord(record) ? record : null;
 }
 
 export function writeRuntime(directory: string, record: McpRuntimeRecord) {
   writePrivateJson(directory, FILE_NAME, record);
 }
 
-/** Another user's process is not our application, so it counts as gone. */
-export function processIsAlive(pid: number) {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
+export function isRunning({ pid, startedAt }: McpRuntimeRecord) {
+  return typeof startedAt === "string" && processStartTime(pid) === startedAt;
 }
 
 function isRuntimeRecord(value: unknown): value is McpRuntimeRecord {
@@ -42,7 +36,8 @@ function isRuntimeRecord(value: unknown): value is McpRuntimeRecord {
     value.version === 1 &&
     isIntegerBetween(value.pid, 1) &&
     typeof value.instanceId === "string" &&
-    typeof value.enabled === "boolean" &&
-    (value.socketPath === null || typeof value.socketPath === "string")
+    (value.enabled === true
+      ? typeof value.socketPath === "string"
+      : value.enabled === false && value.socketPath === null)
   );
 }

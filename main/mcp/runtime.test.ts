@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, rmSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { PassThrough } from "node:stream";
 import { Client } from "@modelcontextprotocol/client";
@@ -241,7 +241,15 @@ describe("the runtime", () => {
     expect(await runtime.view()).toMatchObject({ enabled: true, status: "disabled" });
   });
 
-  it("listens anew when the system has cleaned its socket away", async () => {
+  it("comes up in a folder that an unpacked backup has left open to others", async () => {
+    const { runtime, directory } = await connected();
+    chmodSync(directory, 0o755);
+    await runtime.initialize();
+    await runtime.update(ON);
+    expect((await runtime.view()).status).toBe("ready");
+  });
+
+  it("listens anew when its socket was cleaned away, and writes a spoilt record again", async () => {
     vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
     onTestFinished(() => void vi.useRealTimers());
     const { runtime, directory, call } = await connected();
@@ -249,5 +257,9 @@ describe("the runtime", () => {
     vi.advanceTimersByTime(10_000);
     await eventually(async () => expect((await runtime.view()).status).toBe("ready"));
     expect(await call("list_song_audio_inputs")).toMatchObject({ items: [] });
+
+    writeFileSync(join(directory, "runtime.json"), "{");
+    vi.advanceTimersByTime(10_000);
+    await eventually(async () => expect(readRuntime(directory)).not.toBeNull());
   });
 });

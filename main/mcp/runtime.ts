@@ -98,14 +98,15 @@ export class McpRuntime {
     const { version, openProject } = this.options;
     const host = { version, openProject, canAcceptRequests: () => this.#accepting };
     await this.#listener.listen((socket) => serveConnection(socket, host));
-    this.#socketCheck ??= setInterval(() => this.#replaceLostSocket(), SOCKET_CHECK_MS).unref();
+    this.#socketCheck ??= setInterval(() => this.#stayReachable(), SOCKET_CHECK_MS).unref();
   }
 
-  #replaceLostSocket() {
-    if (this.#listener.path) return;
-    void this.#logging("Listening for MCP anew", async () =>
-      this.#follow(await getMcpPreferences()),
-    );
+  /** The system may have cleaned the socket away, or somebody may have spoilt the record. */
+  #stayReachable() {
+    void this.#logging("Listening for MCP anew", async () => {
+      const isRecorded = readRuntime(this.options.directory)?.instanceId === this.#instanceId;
+      if (!this.#listener.path || !isRecorded) await this.#follow(await getMcpPreferences());
+    });
   }
 
   #stopListening() {
@@ -134,12 +135,9 @@ export class McpRuntime {
 
   /** A run that crashed has left its socket's folder behind. */
   #clearLastRun() {
-    try {
-      const last = readRuntime(this.options.directory);
-      if (last?.socketPath && last.instanceId !== this.#instanceId)
-        removeSocketFolder(last.socketPath);
-    } catch {
-      // A damaged record is about to be replaced.
+    const last = readRuntime(this.options.directory);
+    if (last?.socketPath && last.instanceId !== this.#instanceId) {
+      removeSocketFolder(last.socketPath);
     }
   }
 
