@@ -23,6 +23,10 @@ export type SettingsPatch = Partial<EditableSettings>;
 export interface SettingsView extends EditableSettings, CloudGenerationStatus {
   modelStorage: StorageLocationSettingsView;
   libraryStorage: StorageLocationSettingsView;
+  /** The desktop shell shows notifications by itself, so the system needn't allow them. */
+  ownNotifications?: true;
+  /** This build was given no service to send usage counts to. */
+  noUsageService?: true;
 }
 
 export interface ProviderKeyStatus {

@@ -1,4 +1,5 @@
 import { Router } from "express";
+import { usesSystemNotifications } from "#desktop";
 import { isAppTheme } from "../../shared/app-theme";
 import { CLOUD_GENERATION_PROVIDERS } from "../../shared/cloud-generation";
 import { isOneOf } from "../../shared/guards";
@@ -15,6 +16,7 @@ import {
   setDefaultCloudGenerationProvider,
 } from "../inference/cloud-generation";
 import { getAppTheme, setAppTheme } from "../services/app-theme";
+import { configuredUsageService } from "../services/maker-services";
 import { getNotificationsEnabled, setNotificationsEnabled } from "../services/notifications";
 import { getAnalyticsEnabled, setAnalyticsEnabled } from "../services/usage-analytics";
 import { getSetting, setSettings } from "../storage/settings";
@@ -106,6 +108,8 @@ async function settingsView(): Promise<SettingsView> {
     ...behaviourSettings(),
     modelStorage,
     libraryStorage,
+    ...(!usesSystemNotifications && { ownNotifications: true }),
+    ...(!configuredUsageService() && { noUsageService: true }),
   };
 }
 

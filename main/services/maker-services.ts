@@ -7,6 +7,8 @@ const RELEASE_DEFAULTS = {
   /** Ed25519, as SPKI in DER, in base64. */
   TOLMIRA_UPDATE_PUBLIC_KEY: "",
   TOLMIRA_FEEDBACK_URL: "",
+  TOLMIRA_ANALYTICS_ORIGIN: "",
+  TOLMIRA_ANALYTICS_KEY: "",
 };
 
 export interface UpdateFeed {
@@ -27,6 +29,13 @@ export function configuredUpdateFeed(): UpdateFeed | null {
 
 export function configuredFeedbackUrl() {
   return address("TOLMIRA_FEEDBACK_URL", "/items/tolmira_feedback");
+}
+
+/** Null unless both its address and the project's key are set. */
+export function configuredUsageService() {
+  const url = address("TOLMIRA_ANALYTICS_ORIGIN", "/i/v0/e/");
+  const projectKey = readSetting("TOLMIRA_ANALYTICS_KEY", "a project key", (text) => text);
+  return url && projectKey ? { url, projectKey } : null;
 }
 
 type SettingName = keyof typeof RELEASE_DEFAULTS;

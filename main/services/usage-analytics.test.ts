@@ -1,5 +1,5 @@
 import { Router } from "express";
-import { expect, it, vi } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { REQUESTS } from "../generated-audio/testing/requests";
 import { startToneWorkflow } from "../generated-audio/tones/tone-projects";
 import { eventually, queueIsEmpty, useTestEngine } from "../inference/testing/test-engine";
@@ -13,6 +13,8 @@ import {
 
 useTestEngine({ models: [REQUESTS.tone.modelId] });
 
+type Start = Partial<UsageAnalyticsOptions> & { env?: Record<string, string | undefined> };
+
 async function analyticsService({ answers = true } = {}) {
   const events: Record<string, unknown>[] = [];
   const router = Router().post("/", (request, response) => {
@@ -20,15 +22,23 @@ async function analyticsService({ answers = true } = {}) {
     if (answers) response.sendStatus(500);
   });
   const { origin } = new URL((await serveRouter("/i/v0/e", router)).url);
-  const start = ({ env, ...options }: Partial<UsageAnalyticsOptions> = {}) =>
-    initializeUsageAnalytics({
+  const start = ({ env, ...options }: Start = {}) => {
+    const wanted = {
+      TOLMIRA_ANALYTICS_ORIGIN: origin,
+      TOLMIRA_ANALYTICS_KEY: "project-key",
+      TOLMIRA_DEV_ANALYTICS: undefined,
+      ...env,
+    };
+    for (const [name, value] of Object.entries(wanted)) vi.stubEnv(name, value);
+    onTestFinished(() => void vi.unstubAllEnvs());
+    return initializeUsageAnalytics({
       version: "1.2.3",
       packaged: true,
       interactive: true,
       onboardingCompleted: () => true,
-      env: { TOLMIRA_ANALYTICS_ORIGIN: origin, TOLMIRA_ANALYTICS_KEY: "project-key", ...env },
       ...options,
     });
+  };
   return { events, origin, start };
 }
 

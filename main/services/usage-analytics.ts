@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { isLoopbackHttp } from "../frame/loopback";
 import { readAppPreferences, saveAppPreferences } from "./app-preferences";
+import { configuredUsageService } from "./maker-services";
 
 type UsageEvent = "app_opened" | "setup_completed" | "audio_generation_completed";
 
@@ -11,7 +11,6 @@ export interface UsageAnalyticsOptions {
   interactive: boolean;
   /** Nothing is counted until first-run setup has been completed. */
   onboardingCompleted: () => boolean;
-  env?: NodeJS.ProcessEnv;
 }
 
 const SEND_TIMEOUT_MS = 5000;
@@ -77,17 +76,9 @@ export async function captureUsage(event: UsageEvent): Promise<void> {
 }
 
 function resolveCaptureContext(options: UsageAnalyticsOptions) {
-  const { version, packaged, interactive, onboardingCompleted, env = process.env } = options;
-  if (!interactive || !(packaged || env.TOLMIRA_DEV_ANALYTICS === "1")) return null;
-  const url = captureUrl(env.TOLMIRA_ANALYTICS_ORIGIN ?? "");
-  const projectKey = env.TOLMIRA_ANALYTICS_KEY;
-  if (!url || !projectKey) return null;
+  const { version, packaged, interactive, onboardingCompleted } = options;
+  if (!interactive || !(packaged || process.env.TOLMIRA_DEV_ANALYTICS === "1")) return null;
+  const service = configuredUsageService();
   const environment = packaged ? "production" : "development";
-  return { url, projectKey, version, environment, onboardingCompleted };
-}
-
-function captureUrl(origin: string) {
-  if (!URL.canParse("/", origin)) return null;
-  const url = new URL("/i/v0/e/", origin);
-  return url.protocol === "https:" || isLoopbackHttp(url) ? url : null;
+  return service && { ...service, version, environment, onboardingCompleted };
 }

@@ -17,6 +17,8 @@ export interface DesktopShell {
   shell: { openExternal(url: string): Promise<void> };
   /** `Contents/Resources` of the installed application. */
   resourcesPath: string;
+  /** False for a shell that draws its notifications itself. */
+  usesSystemNotifications: boolean;
 }
 
 /** What a bridge script gets from `#desktop/bridge`. */

@@ -80,16 +80,14 @@ it("says when the settings can't be read, and heals on Retry", async () => {
   expect(alerts()).toEqual([]);
 });
 
-it("says nothing of macOS elsewhere, and opens none of its settings", async () => {
-  vi.spyOn(navigator, "platform", "get").mockReturnValue("Linux x86_64");
-  const host = await showSettings();
+it("says nothing of macOS where the shell needs no permission, and opens none of its settings", async () => {
+  const host = await showSettings({ ownNotifications: true });
   await press("switch", "Enable system notifications");
   expect(screen.queryByText(/macOS notification/)).toBeNull();
   expect(host.sentTo("POST /api/notifications/settings")).toEqual([]);
 });
 
 it("keeps notifications on when the system's settings can't be opened, and says where to go", async () => {
-  vi.spyOn(navigator, "platform", "get").mockReturnValue("MacIntel");
   const host = await showSettings();
   await press("switch", "Enable system notifications");
   screen.getByRole("switch", { name: "Enable system notifications", checked: true });

@@ -24,10 +24,12 @@ const desktop: Shell.DesktopShell = {
   screen: { getPrimaryDisplay },
   session: { defaultSession },
   shell: { openExternal },
+  usesSystemNotifications: false,
 };
 
 export const { app, BrowserWindow, clipboard, dialog, ipcMain, Menu, nativeTheme } = desktop;
 export const { Notification, resourcesPath, safeStorage, screen, session, shell } = desktop;
+export const { usesSystemNotifications } = desktop;
 
 export type * from "../shell";
 export type BrowserWindow = Shell.BrowserWindow;

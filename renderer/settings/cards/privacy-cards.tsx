@@ -1,7 +1,7 @@
 import { Bell, ChartNoAxesColumn } from "lucide-react";
 import { useState } from "react";
 import { errorMessage } from "../../../shared/errors";
-import type { SettingsPatch } from "../../../shared/settings";
+import type { SettingsPatch, SettingsView } from "../../../shared/settings";
 import { apiPost } from "../../api/api-client";
 import { useAppSettings } from "../../page-kit/app-settings";
 import { Notice } from "../../ui/notice";
@@ -18,6 +18,7 @@ export function SystemNotificationsCard({
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const enabled = settings.notificationsEnabled;
+  const systemMustAllow = !settings.ownNotifications;
 
   async function toggle() {
     setSaving(true);
@@ -35,13 +36,13 @@ export function SystemNotificationsCard({
       icon={Bell}
       iconClassName={ROW_TINTS.notifications}
       title="System notifications"
-      description={`Show ${isMac() ? "macOS " : ""}notifications only while Tolmira is in the background.`}
+      description={`Show ${systemMustAllow ? "macOS " : ""}notifications only while Tolmira is in the background.`}
       ariaLabel="Enable system notifications"
       enabled={enabled}
       disabled={disabled || loading || loadError !== null || saving}
       onToggle={toggle}
     >
-      {isMac() && (
+      {systemMustAllow && (
         <p className="help-text -mt-3 max-w-2xl">
           {enabled
             ? "macOS permission is also required. Turn on Allow notifications in Tolmira’s macOS notification settings."
@@ -88,6 +89,11 @@ export function AnonymousUsageCard({
       disabled={disabled || loading || loadError !== null || saveState === "saving"}
       onToggle={toggle}
     >
+      {settings.noUsageService && (
+        <p className="help-text -mt-3 max-w-2xl">
+          This build has no address to send them to, so none are sent.
+        </p>
+      )}
       {saveState === "failed" && (
         <Notice>Couldn’t save your choice. Use the switch to try again.</Notice>
       )}
@@ -95,17 +101,13 @@ export function AnonymousUsageCard({
   );
 }
 
-function isMac() {
-  return navigator.platform.startsWith("Mac");
-}
-
-/** On a Mac, switching them on also opens the system's settings, where the user has to allow them too. */
+/** Where the system must allow them too, switching them on also opens its settings. */
 async function enableSystemNotifications(
   enabled: boolean,
-  updateSettings: (patch: SettingsPatch) => Promise<unknown>,
+  updateSettings: (patch: SettingsPatch) => Promise<SettingsView>,
 ) {
-  await updateSettings({ notificationsEnabled: enabled });
-  if (!enabled || !isMac()) return;
+  const { ownNotifications } = await updateSettings({ notificationsEnabled: enabled });
+  if (!enabled || ownNotifications) return;
   await apiPost("/api/notifications/settings", {}).catch((cause) => {
     throw new Error(
       "Notifications are enabled in Tolmira, but macOS settings could not be opened. Go to System Settings > Notifications and allow notifications for Tolmira.",

@@ -67,8 +67,8 @@ export function ModelsSettingsSection() {
 
       <h2>System notifications</h2>
       <p>
-        <em>System notifications</em> appear only while Tolmira is in the background. On a Mac, the
-        system has to allow them too.
+        <em>System notifications</em> appear only while Tolmira is in the background. Where macOS
+        has to allow them too, the switch says so.
       </p>
 
       <h2>Open-source licenses</h2>
