@@ -1,6 +1,14 @@
 import { spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { buildSync } from "esbuild";
 import { beforeAll, expect, it, onTestFinished } from "vitest";
@@ -203,6 +211,16 @@ it("ends a sidecar that has fallen silent", async () => {
     pid: null,
     lastError: "Sidecar health failed: Sidecar /v1/health timed out",
   });
+});
+
+it("keeps the worker's PID file young, or the system would clean it away", async () => {
+  const { sidecar, sockets } = supervise({}, { healthIntervalMs: 50 });
+  await sidecar.startSidecar();
+  const pidFile = join(sockets, String(readdirSync(sockets)).replace(".sock", ".worker.pid"));
+  writeFileSync(pidFile, "");
+  utimesSync(pidFile, 0, 0);
+  await expect.poll(() => statSync(pidFile).mtimeMs, PATIENT).toBeGreaterThan(0);
+  rmSync(pidFile);
 });
 
 it("refuses to stop rather than signal a stranger or trust a foreign PID file", async () => {

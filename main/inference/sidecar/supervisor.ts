@@ -16,7 +16,7 @@ import {
 } from "./protocol";
 import type { RequestOptions } from "./request-json";
 import { SidecarRuntime } from "./runtime";
-import { readWorkerPid } from "./worker-files";
+import { keepWorkerPidFile, readWorkerPid } from "./worker-files";
 
 const TIMING = {
   startupTimeoutMs: 30_000,
@@ -205,6 +205,7 @@ export class SidecarSupervisor implements SidecarClient {
     const onSuccess = () => {
       failuresInARow = 0;
       this.#lastHealthAt = new Date().toISOString();
+      keepWorkerPidFile(runtime.workerPidPath);
     };
     const onFailure = (error: unknown) =>
       this.#inBackground(async () => {

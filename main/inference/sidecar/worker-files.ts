@@ -1,4 +1,5 @@
 import { lstatSync, readFileSync, rmSync } from "node:fs";
+import { utimes } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { errorMessage } from "../../../shared/errors";
 import { isIntegerBetween, isRecord } from "../../../shared/guards";
@@ -19,6 +20,13 @@ export function readWorkerPid(launch: Launch): number | null {
     // This refusal keeps the application from quitting, so it says which file to look at.
     throw new Error(`${errorMessage(cause)}: ${launch.workerPidPath}`, { cause });
   }
+}
+
+/** macOS removes from /tmp whatever plain file nobody has touched for three days. */
+export function keepWorkerPidFile(path: string) {
+  const now = new Date();
+  // There is none while the sidecar has no worker.
+  utimes(path, now, now).catch(() => {});
 }
 
 export function removeWorkerRuntimeDirectory(pidPath: string, pid: number) {

@@ -4,7 +4,7 @@ import type { MenuEntry, PageChannel, Shortcut } from "./messages";
  * Runs in the page: the application menu, behind a button where a Mac has its window buttons, or
  * F10, and the editing commands at a right click in a field. It never takes the focus, so Cut and Paste reach the field that has it.
  */
-export function installMenuPopup({ post, on }: PageChannel) {
+export function installMenuPopup({ post, on }: PageChannel, isMac: boolean) {
   const STYLE = `
     :host { all: initial; font-family: inherit; font-size: 13px; color-scheme: inherit; }
     button { position: fixed; z-index: 2147483647; top: 6px; left: 23px; width: 32px; height: 28px;
@@ -36,7 +36,8 @@ export function installMenuPopup({ post, on }: PageChannel) {
   sheet.replaceSync(STYLE);
   root.adoptedStyleSheets = [sheet];
   const button = element("button", { "aria-label": "Application menu", tabindex: "-1" });
-  button.title = "Application menu (F10)";
+  // By itself, F10 is a Mac's Mute key.
+  button.title = `Application menu (${isMac ? "Fn+F10" : "F10"})`;
   button.addEventListener("click", toggle);
   host.addEventListener("mousedown", (event) => event.preventDefault());
 

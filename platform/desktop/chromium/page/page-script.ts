@@ -13,12 +13,13 @@ const RECEIVER_NAME = `receive-${randomUUID()}`;
 
 /** The script that runs before each document of an application window. */
 export function pageScript(bridgeSource: string): string {
+  const isMac = process.platform === "darwin";
   return `(() => {
     const channel = (${openChannel})("${BINDING_NAME}", "${RECEIVER_NAME}");
     if (!channel) return;
     (${installInputBlock})(channel);
-    (${installMenuPopup})(channel);
-    (${installWindowBehaviour})(channel);
+    (${installMenuPopup})(channel, ${isMac});
+    (${installWindowBehaviour})(channel, ${isMac});
     ((desktopBridge) => {\n${bridgeSource}\n})((${createBridge})(channel));
   })();`;
 }

@@ -1,7 +1,7 @@
 import type { PageChannel } from "./messages";
 
 /** Runs in the page: makes it behave as an application's window, not as a browser's tab. */
-export function installWindowBehaviour({ post, on }: PageChannel) {
+export function installWindowBehaviour({ post, on }: PageChannel, isMac: boolean) {
   // Leaving, opening and closing are the host's decisions.
   navigation.addEventListener("navigate", (event) => {
     const { destination, navigationType, downloadRequest, cancelable } = event;
@@ -32,6 +32,8 @@ export function installWindowBehaviour({ post, on }: PageChannel) {
   addEventListener("contextmenu", (event) => event.preventDefault());
   addEventListener("keydown", (event) => {
     const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
+    // With Ctrl, a Mac moves and edits in its text fields.
+    if (isMac && ctrlKey && !metaKey && isField(event)) return;
     const isCommand = (ctrlKey || metaKey) && !altKey && /^[jnoprstuw]$/i.test(key);
     const opensBrowserPage = ctrlKey && (key === "h" || (shiftKey && key === "Delete"));
     const selectsPage = (ctrlKey || metaKey) && key === "a" && !isField(event);

@@ -29,7 +29,8 @@ export function HomeNavigationSection() {
       <h2>The sidebar</h2>
       <p>
         The sidebar is a column of icons. Point at one to see its name. Under Chromium, the
-        application menu is behind the button above it, or <kbd>F10</kbd>.
+        application menu is behind the button above it, or <kbd>F10</kbd> (on a Mac{" "}
+        <kbd>Fn+F10</kbd>).
       </p>
       <Table
         columns={["Destination", "Purpose"]}

@@ -6,7 +6,8 @@ export function KeyboardShortcutsSection() {
     <>
       <Lead>
         Tolmira has the standard shortcuts and a few of its own. Off a Mac, press <kbd>Ctrl</kbd>{" "}
-        for <kbd>Cmd</kbd>. Under Chromium, <kbd>F10</kbd> opens the menu.
+        for <kbd>Cmd</kbd>. Under Chromium, <kbd>F10</kbd> opens the menu, on a Mac{" "}
+        <kbd>Fn+F10</kbd>.
       </Lead>
 
       <h2>Windows and navigation</h2>
