@@ -10,8 +10,18 @@ export function Tooltip(props: ComponentProps<typeof Primitive.Root>) {
   return <Primitive.Root data-slot="tooltip" {...props} />;
 }
 
-export function TooltipTrigger(props: ComponentProps<typeof Primitive.Trigger>) {
-  return <Primitive.Trigger data-slot="tooltip-trigger" {...props} />;
+export function TooltipTrigger({ onFocus, ...props }: ComponentProps<typeof Primitive.Trigger>) {
+  return (
+    <Primitive.Trigger
+      data-slot="tooltip-trigger"
+      onFocus={(event) => {
+        onFocus?.(event);
+        // A dialog that gives the focus back would leave a tooltip over the page.
+        if (!event.currentTarget.matches(":focus-visible")) event.preventDefault();
+      }}
+      {...props}
+    />
+  );
 }
 
 export function TooltipContent({
