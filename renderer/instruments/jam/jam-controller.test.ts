@@ -119,3 +119,14 @@ it("shows and stores the mode that is heard when the answer to its change was lo
   const heard = { mode: "solo", promptText: factoryPresetPrompts("solo")[0] };
   expect([jam.describe().settings, host.settings.jam]).toMatchObject([heard, heard]);
 });
+
+it("sends all controls of one gesture together, to the session and to the store", async () => {
+  const host = new FakeLiveHost();
+  const jam = await host.open(JamController);
+  const change = { temperature: 2, topK: 7 };
+  jam.updateControls({ temperature: 2 });
+  jam.updateControls({ topK: 7 });
+  await pass(220);
+  expect(host.sentTo("PATCH session")).toEqual([{ controls: change }]);
+  expect(host.sentTo("PATCH settings")).toEqual([change]);
+});

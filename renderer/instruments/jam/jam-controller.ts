@@ -18,12 +18,13 @@ import type { JamLiveSession } from "../../../shared/instruments/live-session";
 import { errorText } from "../../api/api-client";
 import { shiftedOctave } from "../controls/notes";
 import type { ActionScope } from "../session/action-scope";
-import { Timer } from "../session/emitters";
+import { DebouncedEmitter } from "../session/emitters";
 import { HeldNotes } from "../session/held-notes";
 import type { InstrumentTexts, PageEnvironment } from "../session/instrument";
 import { InstrumentSession } from "../session/instrument-session";
 import { MIDI_ERROR_OWNER, MidiInput, savedMidiSource } from "../session/midi-input";
 import { ModelSwitch } from "../session/model-switch";
+import { SendChannel } from "../session/send-channel";
 import { MergePatchSendQueue } from "../session/send-queues";
 import { liveControlsFromSettings } from "../session/stored-controls";
 import { factoryPresetPrompts, presetPromptsWithOverrides } from "./jam-presets";
@@ -38,8 +39,6 @@ export interface JamViewProps {
 }
 
 const SETTINGS_PATH = "/api/instruments/jam/settings";
-const SAVE_DELAY_MS = 220;
-const CONTROLS_DELAY_MS = 45;
 
 const TEXTS: InstrumentTexts = {
   couldNotStart: "Jam couldn’t start.",
@@ -75,17 +74,23 @@ export class JamController {
   /** Shown while a switch leaves the page without a session. */
   #comingModelId: LiveModelId | null = null;
 
-  readonly #saves = new MergePatchSendQueue<JamSettingsView>((patch) =>
-    this.session.api.request("PATCH", SETTINGS_PATH, patch),
-  );
-  readonly #saveTimer = new Timer(() => this.#flushSettingsOrReport());
-  readonly #controls = new MergePatchSendQueue<LiveControls>(async (controls) => {
-    const live = this.session.target;
-    if (live) await this.session.api.update(live.id, { controls });
+  readonly #saves = new SendChannel<Partial<JamSettingsView>>({
+    timing: DebouncedEmitter,
+    intervalMs: 220,
+    queue: MergePatchSendQueue,
+    send: (patch) => this.session.api.request("PATCH", SETTINGS_PATH, patch),
+    onFailure: (error) => this.session.report(error, "Couldn’t save Jam settings."),
   });
-  readonly #controlsTimer = new Timer(() =>
-    this.#flushControls().catch((error) => this.session.report(error, "Couldn’t update Jam.")),
-  );
+  readonly #controls = new SendChannel<Partial<LiveControls>>({
+    timing: DebouncedEmitter,
+    intervalMs: 45,
+    queue: MergePatchSendQueue,
+    send: async (controls) => {
+      const live = this.session.target;
+      if (live) await this.session.api.update(live.id, { controls });
+    },
+    onFailure: (error) => this.session.report(error, "Couldn’t update Jam."),
+  });
 
   constructor(environment: PageEnvironment) {
     this.#bridge = environment.bridge;
@@ -115,18 +120,17 @@ export class JamController {
           this.#notes.stop();
           this.#midi.reset();
           this.#prompt.abandon();
-          this.#controlsTimer.cancel();
-          this.#controls.discardPending();
+          void this.#controls.cancel();
         },
-        flushStores: () => this.#flushSettings(),
-        stopSaving: () => this.#saveTimer.cancel(),
+        flushStores: () => this.#saves.flush(),
+        stopSaving: () => void this.#saves.cancel(),
         recover: () => this.#sendStateAgain(),
       },
       environment,
     );
     this.#prompt = new JamPrompt(this.session, {
       read: () => this.#settings.promptText,
-      save: (promptText) => this.#save({ promptText }, SAVE_DELAY_MS),
+      save: (promptText) => this.#save({ promptText }, { soon: true }),
     });
     this.#notes = new HeldNotes(this.session, "Couldn’t update notes.");
     this.#midi = new MidiInput(this.session, () => this.#settings);
@@ -156,9 +160,8 @@ export class JamController {
 
   updateControls(change: Partial<JamControls>) {
     if (!this.session.isOpen || this.session.busyAction === "model") return;
-    this.#controls.enqueue(change);
-    this.#controlsTimer.start(CONTROLS_DELAY_MS);
-    this.#save(change, SAVE_DELAY_MS);
+    this.#controls.schedule(change);
+    this.#save(change, { soon: true });
   }
 
   setPromptDraft(text: string) {
@@ -277,7 +280,7 @@ export class JamController {
       await scope.wait(this.#notes.release());
 
       const modelSwitch = new ModelSwitch(session, scope);
-      const flushes = [this.#flushControls(), this.#flushSettings()];
+      const flushes = [this.#controls.flush(), this.#saves.flush()];
       const unsaved = (await scope.wait(Promise.allSettled(flushes))).find((it) => "reason" in it);
       if (unsaved) {
         const fallback = "Some Jam changes could not be saved yet.";
@@ -388,7 +391,7 @@ export class JamController {
       await scope.wait(this.#notes.release());
       await this.#midi.select(scope, sourceId);
       this.#save({ midiInputMode, selectedMidiSourceId: sourceId });
-      await scope.wait(this.#flushSettings());
+      await scope.wait(this.#saves.flush());
       this.session.setError(null);
     });
   }
@@ -423,48 +426,30 @@ export class JamController {
     if (!live) return;
     this.#prompt.show(live.prompt);
     this.#save({ selectedModelId: live.modelId, promptText: live.prompt });
-    const save = await scope.attempt(this.#flushSettings());
+    const { error } = this.session.describe();
+    const save = await scope.attempt(this.#saves.flush());
     if (!save.failed) return;
     const reason = errorText(save.error, "The retained Jam settings could not be saved yet.");
-    this.session.setError(`${this.session.describe().error} ${reason}`);
+    this.session.setError(`${error} ${reason}`);
   }
 
   #sendStateAgain() {
     this.#notes.announce().catch(() => {});
-    this.#controls.enqueue(liveControlsFromSettings(this.#settings));
-    this.#flushControls().catch((error) =>
-      this.session.report(error, "Couldn’t restore Jam controls."),
-    );
+    this.#controls.schedule(liveControlsFromSettings(this.#settings));
+    this.#controls
+      .flush()
+      .catch((error) => this.session.report(error, "Couldn’t restore Jam controls."));
     // The prompt's success clears the error, and the reason for staying open should outlast that.
     const prompt = this.#textPrompt
       ? this.#prompt.sendDraft({ persist: false })
       : Promise.resolve();
-    prompt.then(
-      () => this.session.isOpen && this.#flushSettingsOrReport(),
-      () => {},
-    );
+    prompt.then(() => this.#saves.flush()).catch(() => {});
   }
 
-  #save(patch: Partial<JamSettingsView>, delayMs = 0) {
+  #save(patch: Partial<JamSettingsView>, { soon = false } = {}) {
     this.#settings = { ...this.#settings, ...patch };
-    this.#saves.enqueue(patch);
-    this.#saveTimer.start(delayMs);
+    if (soon) this.#saves.schedule(patch);
+    else this.#saves.sendNow(patch);
     this.session.notify();
-  }
-
-  #flushSettings() {
-    this.#saveTimer.cancel();
-    return this.#saves.flush();
-  }
-
-  #flushSettingsOrReport() {
-    this.#flushSettings().catch((error) =>
-      this.session.report(error, "Couldn’t save Jam settings."),
-    );
-  }
-
-  #flushControls() {
-    this.#controlsTimer.cancel();
-    return this.#controls.flush();
   }
 }

@@ -26,7 +26,7 @@ export class Timer {
 export abstract class Emitter<Value extends object> {
   protected readonly timer = new Timer(() => this.emitPending());
   protected lastEmission = Number.NEGATIVE_INFINITY;
-  #pending: Value | null = null;
+  pending: Value | null = null;
 
   constructor(
     protected readonly intervalMs: number,
@@ -36,7 +36,7 @@ export abstract class Emitter<Value extends object> {
   protected abstract arm(): void;
 
   schedule(value: Value) {
-    this.#pending = value;
+    this.pending = value;
     this.arm();
   }
 
@@ -47,13 +47,13 @@ export abstract class Emitter<Value extends object> {
 
   cancel() {
     this.timer.cancel();
-    this.#pending = null;
+    this.pending = null;
   }
 
   protected emitPending() {
-    const value = this.#pending;
+    const value = this.pending;
     if (!value) return;
-    this.#pending = null;
+    this.pending = null;
     this.lastEmission = performance.now();
     this.emit(value);
   }

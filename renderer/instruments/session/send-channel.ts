@@ -1,5 +1,5 @@
 import { type Emitter, Timer } from "./emitters";
-import { LatestValueSendQueue } from "./send-queues";
+import { LatestValueSendQueue, type SendQueue } from "./send-queues";
 
 interface SendChannelOptions<Value extends object> {
   /** Decides when a value leaves. */
@@ -8,6 +8,10 @@ interface SendChannelOptions<Value extends object> {
     emit: (value: Value) => void,
   ) => Emitter<Value>;
   intervalMs: number;
+  /** Decides what is sent of several values. */
+  queue?: new (
+    send: (value: Value) => Promise<unknown>,
+  ) => SendQueue<Value>;
   send(value: Value): Promise<unknown>;
   onFailure(error: unknown): void;
   /** Without it, a value that failed waits for the next one or for a flush. */
@@ -16,13 +20,13 @@ interface SendChannelOptions<Value extends object> {
 
 /** An emitter in front of a queue: the way of a whole record from a gesture to the host. */
 export class SendChannel<Value extends object> {
-  readonly #queue: LatestValueSendQueue<Value>;
+  readonly #queue: SendQueue<Value>;
   readonly #emitter: Emitter<Value>;
   readonly #retry = new Timer(() => this.#drain());
   #isCancelled = false;
 
   constructor(private readonly options: SendChannelOptions<Value>) {
-    this.#queue = new LatestValueSendQueue(options.send);
+    this.#queue = new (options.queue ?? LatestValueSendQueue)(options.send);
     this.#emitter = new options.timing(options.intervalMs, (value) => {
       this.#queue.enqueue(value);
       this.#drain();
@@ -31,7 +35,7 @@ export class SendChannel<Value extends object> {
 
   schedule(value: Value) {
     this.#isCancelled = false;
-    this.#emitter.schedule(value);
+    this.#emitter.schedule(this.#queue.merge(this.#emitter.pending, value));
   }
 
   sendNow(value: Value) {

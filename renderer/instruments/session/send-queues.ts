@@ -2,13 +2,18 @@
  * One request in flight and one value waiting, however fast the values come. A queue never retries
  * by itself: what failed waits for the next flush.
  */
-abstract class SendQueue<Value extends object> {
+export abstract class SendQueue<Value extends object> {
   protected pending: Value | null = null;
   #active: Promise<void> | null = null;
 
   constructor(private readonly send: (value: Value) => Promise<unknown>) {}
 
-  abstract enqueue(value: Value): void;
+  enqueue(value: Value) {
+    this.pending = this.merge(this.pending, value);
+  }
+
+  /** What is still to be sent of two values. */
+  abstract merge(older: Value | null, newer: Value): Value;
 
   /** Takes back a value that couldn't be sent. Answers whether the failure ends the drain. */
   protected abstract takeBack(failed: Value): boolean;
@@ -48,8 +53,8 @@ abstract class SendQueue<Value extends object> {
 
 /** For whole records: a newer one makes the older one, and its failure, irrelevant. */
 export class LatestValueSendQueue<Value extends object> extends SendQueue<Value> {
-  enqueue(value: Value) {
-    this.pending = value;
+  merge(_: Value | null, newer: Value) {
+    return newer;
   }
 
   protected takeBack(failed: Value) {
@@ -61,8 +66,12 @@ export class LatestValueSendQueue<Value extends object> extends SendQueue<Value>
 
 /** For patches: no field is lost, and none is overwritten by an older value. */
 export class MergePatchSendQueue<Fields extends object> extends SendQueue<Partial<Fields>> {
-  enqueue(patch: Partial<Fields>) {
-    if (Object.keys(patch).length > 0) this.pending = { ...this.pending, ...patch };
+  override enqueue(patch: Partial<Fields>) {
+    if (Object.keys(patch).length > 0) super.enqueue(patch);
+  }
+
+  merge(older: Partial<Fields> | null, newer: Partial<Fields>) {
+    return { ...older, ...newer };
   }
 
   protected takeBack(failed: Partial<Fields>) {
