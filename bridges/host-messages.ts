@@ -1,9 +1,17 @@
 import { ipcRenderer } from "#desktop/bridge";
 import type { Unsubscribe } from "../shared/bridge";
+import { errorMessage } from "../shared/errors";
+
+/** Electron puts this, and the class of the error, before the message that the user is to read. */
+const SHELL_PREFIX = /^Error invoking remote method '[^']*': (?:\w+: )?/;
 
 /** Asks the host. Its answer is trusted to be what the bridge's type promises. */
-export function ask<Answer>(channel: string, ...values: unknown[]): Promise<Answer> {
-  return ipcRenderer.invoke(channel, ...values) as Promise<Answer>;
+export async function ask<Answer>(channel: string, ...values: unknown[]): Promise<Answer> {
+  try {
+    return (await ipcRenderer.invoke(channel, ...values)) as Answer;
+  } catch (error) {
+    throw new Error(errorMessage(error).replace(SHELL_PREFIX, ""));
+  }
 }
 
 /** Hears an event of the host. The listener gets its values, never the shell's event object. */

@@ -17,7 +17,8 @@ const executable = app.getPath("exe");
 const desktopExecutable = desktopExecutableForMcp(executable);
 
 if (desktopExecutable) {
-  await runConnector(desktopExecutable);
+  // Not awaited: Electron is ready only once this module has been evaluated.
+  void runConnector(desktopExecutable);
 } else if (process.argv.includes("--mcp-stdio")) {
   const helper = mcpExecutableForDesktop(executable);
   refuse(`Tolmira MCP now uses a separate helper. Update the client's command to: ${helper}`);

@@ -1,6 +1,6 @@
-// Lays out dist/Tolmira.app.
+// Lays out dist/Tolmira.app, and with `--electron` dist/electron beside it.
 import { ensurePackages } from "./build/prerequisites.mjs";
-import { buildApplication } from "./build/steps.mjs";
+import { buildApplication, buildForElectron } from "./build/steps.mjs";
 
 ensurePackages();
-await buildApplication();
+await (process.argv.includes("--electron") ? buildForElectron() : buildApplication());

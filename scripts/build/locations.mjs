@@ -16,6 +16,8 @@ export const RESOURCES = join(CONTENTS, "Resources");
 export const EXECUTABLE = join(CONTENTS, "MacOS/Tolmira");
 export const MCP_EXECUTABLE = join(CONTENTS, "Helpers/Tolmira MCP.app/Contents/MacOS/Tolmira");
 export const FFMPEG = join(RESOURCES, "ffmpeg/ffmpeg");
+/** What `electron <folder>` takes. */
+export const ELECTRON_FOLDER = join(DIST, "electron");
 export const HOST_ENTRY = join(RESOURCES, "app/bootstrap.js");
 
 /** `TOLMIRA_VERSION` builds the same sources as another version, to try an update with. */
