@@ -1,6 +1,7 @@
 import { constants, createWriteStream, renameSync } from "node:fs";
-import { chmod, lstat, mkdir, mkdtemp, readdir, rm } from "node:fs/promises";
+import { chmod, lstat, mkdir, mkdtemp, readdir, realpath, rm, symlink } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { text } from "node:stream/consumers";
 import { pipeline } from "node:stream/promises";
 import { reportDiagnosticError } from "../../frame/diagnostics";
 import { syncFile, syncFolder } from "../../storage/durable-files";
@@ -49,26 +50,41 @@ function stagingPrefix(bundle: string) {
 }
 
 async function unpack(archivePath: string, destination: string) {
+  const links = new Map<string, string>();
   // It refuses names that are absolute or lead upward.
   const { default: yauzl } = await import("yauzl");
   const archive = await yauzl.openPromise(archivePath);
   for await (const entry of archive.eachEntry()) {
     const { fileName } = entry;
-    const mode = entry.externalFileAttributes >>> 16;
-    if ((mode & constants.S_IFMT) === constants.S_IFLNK)
-      throw new Error(`The update archive holds a link: ${fileName}`);
     if (!fileName.startsWith(`${BUNDLE_NAME}/`)) continue;
 
     const path = join(destination, fileName);
     await mkdir(fileName.endsWith("/") ? path : dirname(path), { recursive: true });
     if (fileName.endsWith("/")) continue;
-    await pipeline(
-      await archive.openReadStreamPromise(entry),
-      createWriteStream(path, { flags: "wx" }),
-    );
+    const content = await archive.openReadStreamPromise(entry);
+    const mode = entry.externalFileAttributes >>> 16;
+    if ((mode & constants.S_IFMT) === constants.S_IFLNK) {
+      links.set(path, await text(content));
+      continue;
+    }
+    await pipeline(content, createWriteStream(path, { flags: "wx" }));
     await chmod(path, mode & 0o777 || 0o644);
   }
   for (const name of await readdir(destination, { recursive: true }))
     await syncFile(join(destination, name));
   await syncFolder(destination);
+  await makeLinks(links, await realpath(join(destination, BUNDLE_NAME)));
+}
+
+/** Last, so that no file is written through one. Frameworks are full of them. */
+async function makeLinks(links: Map<string, string>, bundle: string) {
+  for (const [path, target] of links) {
+    await symlink(target, path);
+    await syncFolder(dirname(path));
+  }
+  // Only now, for a link may lead out by way of another.
+  for (const path of links.keys()) {
+    if (!(await realpath(path)).startsWith(`${bundle}/`))
+      throw new Error(`The update archive holds a link that leads out of it: ${basename(path)}`);
+  }
 }

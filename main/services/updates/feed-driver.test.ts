@@ -23,17 +23,19 @@ const NEW_APPLICATION = { [EXECUTABLE]: 0o100755 };
 
 afterEach(() => void vi.unstubAllEnvs());
 
-/** Version 1.9.0 is installed, and the feed offers 1.10.0 with files of these modes. */
+/** Version 1.9.0 is installed, and the feed offers 1.10.0 with files of these modes, or these links. */
 async function offered(
-  modes: Record<string, number> = NEW_APPLICATION,
+  files: Record<string, number | string> = NEW_APPLICATION,
   limits: Partial<FeedDriverOptions> = {},
 ) {
   const [applications, data] = [temporaryFolder(), temporaryFolder()];
   mkdirSync(dirname(join(applications, EXECUTABLE)), { recursive: true });
   writeFileSync(join(applications, EXECUTABLE), "old");
   const zip = new ZipFile();
-  for (const [name, mode] of Object.entries(modes))
-    zip.addBuffer(Buffer.from("new"), name, { mode });
+  for (const [name, file] of Object.entries(files)) {
+    if (typeof file === "string") zip.addBuffer(Buffer.from(file), name, { mode: 0o120755 });
+    else zip.addBuffer(Buffer.from("new"), name, { mode: file });
+  }
   zip.end();
   await pipeline(zip.outputStream, createWriteStream(join(data, "release.zip")));
 
@@ -68,13 +70,16 @@ async function offered(
 }
 
 it("replaces the application by a newer one, and tidies up at the next start", async () => {
-  const { driver, download, bundle, bytes, installed } = await offered();
+  const { driver, download, bundle, bytes, installed } = await offered({
+    ...NEW_APPLICATION,
+    "Tolmira.app/Contents/Current": "MacOS",
+  });
   expect(await driver.check()).toEqual({ version: "1.10.0", notes: "Better", bytes: bytes.length });
   await download();
   await driver.install();
   await removeUpdateLeftovers(bundle);
   expect(installed()).toEqual(["new", 1]);
-  expect(statSync(join(bundle, "Contents/MacOS/Tolmira")).mode & 0o777).toBe(0o755);
+  expect(statSync(join(bundle, "Contents/Current/Tolmira")).mode & 0o777).toBe(0o755);
 });
 
 it.each<[string, (file: object) => object]>([
@@ -137,12 +142,20 @@ it.each<[string, (bytes: Buffer) => Misbehaviour]>([
 });
 
 it.each([
-  { archive: "changed on the disk", modes: NEW_APPLICATION, isChanged: true },
-  { archive: "holds a link", modes: { ...NEW_APPLICATION, "Tolmira.app/link": 0o120777 } },
-  { archive: "holds no application", modes: { "Tolmira.app/README": 0o100644 } },
-])("leaves the old application whole when the archive $archive", async ({ modes, isChanged }) => {
+  { archive: "changed on the disk", files: NEW_APPLICATION, isChanged: true },
+  { archive: "holds a link to nowhere", files: { ...NEW_APPLICATION, "Tolmira.app/a": "b" } },
+  {
+    archive: "holds a link that leads out by way of another",
+    files: {
+      ...NEW_APPLICATION,
+      "Tolmira.app/Contents/a/b/up": "../..",
+      "Tolmira.app/Contents/a/b/out": "up/../..",
+    },
+  },
+  { archive: "holds no application", files: { "Tolmira.app/README": 0o100644 } },
+])("leaves the old application whole when the archive $archive", async ({ files, isChanged }) => {
   const { driver, download, archivePath, installed } = await offered(
-    modes as Record<string, number>,
+    files as Record<string, number | string>,
   );
   await driver.check();
   await download();
