@@ -28,7 +28,7 @@ export function writeLauncher(
     HEAD,
     // An application started from the Finder has no Node on its PATH.
     `node=${quote(process.execPath)}`,
-    '[ -x "$node" ] || node=node',
+    `[ -x "$node" ] || { node=node; PATH=\${PATH:+$PATH:}${quote(usualPlaces())}; }`,
     ...Object.entries(pathVariables).map(([name, target]) => `export ${name}=${beside(target)}`),
     ...Object.entries(defaults).map(([name, value]) => `export ${name}="\${${name}:-${value}}"`),
     ['exec "$node"', ...nodeOptions, beside(script), '"$@"'].join(" "),
@@ -43,6 +43,15 @@ export function isForeignProgram(/** @type {string} */ path) {
   if (!found?.isFile()) return found !== undefined;
   const text = readFileSync(path, "latin1");
   return !OUR_HEADS.some((head) => text.startsWith(head));
+}
+
+/**
+ * Where else a Mac has its Node. With an upgrade Homebrew removes the one that built the application,
+ * and its formula's folder and the shared one then lead to the next.
+ */
+function usualPlaces() {
+  const formula = dirname(process.execPath).replace(/\/Cellar\/([^/]+)\/[^/]+/, "/opt/$1");
+  return [formula, "/opt/homebrew/bin", "/usr/local/bin"].join(":");
 }
 
 function quote(/** @type {string} */ text) {
