@@ -18,7 +18,8 @@ const LOADER = `
 let loaded: Promise<EngineCode> | undefined;
 
 /**
- * Read and compiled once, and on another thread. What is missing from it the engine loads by itself,
+ * Read and compiled once, by the only thread that the host ever starts, while the rest of it loads.
+ * All other work stays on the event loop. What is missing from the code the engine loads by itself,
  * and reports what is wrong with it.
  */
 export function loadEngineCode() {
