@@ -83,6 +83,8 @@ interface PublicJob<Kind extends InferenceJobKind, Request, Result> {
   canCancel: boolean;
   status: InferenceJobStatus;
   progress: number;
+  /** What a queued job waits for. Only a list that was asked for with a query tells it. */
+  preparation?: { status: InferenceJobStatus; progress: number };
   attempt: number;
   request: Request;
   tags: { id: string; name: string }[];

@@ -78,6 +78,8 @@ it("lists only the audio jobs that a query asks for", async () => {
 
   expect(await listed("limit=5")).toEqual([recent.jobId, old.jobId]);
   expect(await listed("limit=1")).toEqual([recent.jobId]);
+  const { jobs } = (await api.get("?limit=1")).body;
+  expect(jobs[0].preparation).toEqual({ status: "failed", progress: 0 });
   expect(await listed("finishedSince=2020-02-01")).toEqual([recent.jobId]);
   expect(await listed(`variationIds=${old.variationId},${crypto.randomUUID()}`)).toEqual([
     old.jobId,

@@ -19,8 +19,9 @@ import {
   UnknownModelError,
 } from "../inference/inference-errors";
 import { isLiveInferenceReserved } from "../inference/inference-lease";
+import type { InferenceJob } from "../inference/jobs/inference-job";
 import { publicJobListJson } from "../inference/jobs/job-list";
-import { requireInferenceJob, selectAudioJobs } from "../inference/jobs/job-store";
+import { getInferenceJob, requireInferenceJob, selectAudioJobs } from "../inference/jobs/job-store";
 import { toPublicInferenceJob } from "../inference/jobs/public-job";
 import { retryInferenceJobAsNew } from "../inference/retry";
 import { startGenerateJob, startQwenJob } from "../inference/standalone-jobs";
@@ -51,7 +52,8 @@ inferenceRouter.get(
   trackedAsyncHandler(async (request, response) => {
     const selection = parseJobSelection(request.query);
     if (selection) {
-      response.json({ jobs: (await selectAudioJobs(selection)).map(toPublicInferenceJob) });
+      const jobs = await selectAudioJobs(selection);
+      response.json({ jobs: await Promise.all(jobs.map(withPreparation)) });
     } else response.type("json").end(await publicJobListJson());
   }),
 );
@@ -130,6 +132,13 @@ const answerInferenceError: ErrorRequestHandler = (error, _request, response, ne
 };
 
 inferenceRouter.use(answerInferenceError, answerServiceError);
+
+/** A job that waits for its preparation stays at 0 % itself. */
+async function withPreparation(job: InferenceJob) {
+  const awaited = job.blockedByJobId && (await getInferenceJob(job.blockedByJobId));
+  const preparation = awaited ? { status: awaited.status, progress: awaited.progress } : undefined;
+  return { ...toPublicInferenceJob(job), preparation };
+}
 
 async function startJob(body: Record<string, unknown>) {
   if (body.kind === "stable-audio") return startGenerateJob(parseStableAudioRequest(body));

@@ -105,8 +105,9 @@ it.each<[Take, text: string, button: string | null]>([
   [{ status: "completed", trim: null }, "Completed", null],
 ])("a take with %j says %s and offers %s", async (take, text, button) => {
   openEditor(item(take));
-  await press("Expand details for Variation 1");
-  const row = within(screen.getByRole("article"));
+  // The row of a take that can be stopped is open.
+  if (!button?.startsWith("Stop")) await press("Expand details for Variation 1");
+  const row = within(await screen.findByRole("article"));
   const action = row.queryByRole<HTMLButtonElement>("button", { name: /^(Stop|Retry)$/ });
   const said =
     document.querySelector("[data-slot=variation-activity]") ?? screen.getAllByRole("status")[0];

@@ -19,7 +19,7 @@ import { Spinner } from "../ui/spinner";
 import { BackToLibrary } from "./back-to-library";
 import { EditorFrame } from "./editor-frame";
 import { EditorStage } from "./editor-stage";
-import { selectedVariationOf } from "./editor-view";
+import { selectedVariationOf, variationProgressLabel } from "./editor-view";
 import { projectHasActiveWork } from "./project-loader";
 import { ProjectTitle } from "./project-title";
 import { useTrimSaves } from "./trim/trim-saves";
@@ -105,7 +105,7 @@ function Editor({ project, loader }: EditorProps) {
     runProjectMutation,
     reload: loader.refreshFresh,
   });
-  const trimStates = useTrimStates(project, list.actions.expand);
+  const trimStates = useTrimStates(project, selected, list.actions.expand);
 
   const rename = (title: string) =>
     runProjectMutation(
@@ -153,16 +153,26 @@ function Editor({ project, loader }: EditorProps) {
   );
 }
 
-/** A take whose trim could not be saved opens its row, which says so and offers another try. */
-function useTrimStates({ variations }: ProjectView, expand: (variationId: string) => void) {
+/**
+ * A row opens by itself when it has the only Stop, for the selected take, or the only way to save a
+ * trim that failed.
+ */
+function useTrimStates(
+  { variations }: ProjectView,
+  selected: VariationView | undefined,
+  expand: (variationId: string) => void,
+) {
   const trimSaves = useTrimSaves();
   const states = useSyncExternalStore(trimSaves.subscribe, trimSaves.getStates);
-  const failedIds = variations.map(({ id }) => id).filter((id) => states[id] === "error");
+  const isMade = selected !== undefined && variationProgressLabel(selected) !== null;
+  const urgentIds = variations
+    .map(({ id }) => id)
+    .filter((id) => states[id] === "error" || (isMade && id === selected.id));
   const [shownIds, setShownIds] = useState<string[]>([]);
-  if (failedIds.join() !== shownIds.join()) {
-    const newlyFailed = failedIds.find((id) => !shownIds.includes(id));
-    if (newlyFailed) expand(newlyFailed);
-    setShownIds(failedIds);
+  if (urgentIds.join() !== shownIds.join()) {
+    const newlyUrgent = urgentIds.find((id) => !shownIds.includes(id));
+    if (newlyUrgent) expand(newlyUrgent);
+    setShownIds(urgentIds);
   }
   return states;
 }

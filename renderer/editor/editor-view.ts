@@ -38,8 +38,15 @@ export function generationStatusLabel(status: InferenceJobStatus) {
   return status === "dispatching" ? "Starting" : status.charAt(0).toUpperCase() + status.slice(1);
 }
 
+type VariationProgress = Pick<
+  Variation,
+  "modelId" | "status" | "progress" | "preparationStatus" | "preparationProgress"
+>;
+
 /** Null for a variation that nothing is being done for. */
-export function variationProgressLabel(variation: Variation): VariationProgressLabel | null {
+export function variationProgressLabel(
+  variation: VariationProgress,
+): VariationProgressLabel | null {
   const { preparationStatus, status } = variation;
   if (isOneOf(preparationStatus, ACTIVE_STATUSES)) {
     const progress = percentOf(variation.preparationProgress ?? 0);

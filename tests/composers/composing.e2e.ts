@@ -90,7 +90,6 @@ it("carries the form to the full editor, where a take is stopped, retried and re
   await take(page, 1)
     .getByText(/Running · [1-9]/)
     .waitFor();
-  await press(button(page, "Expand details for Variation 1"));
   await press(button(page, "Stop"));
   await take(page, 1).getByText("Cancelled", { exact: true }).first().waitFor();
   scriptSidecar(app, {});

@@ -69,6 +69,10 @@ it("drops the player of a job that has left the list", async () => {
 it.each([
   [{ status: "running", progress: 0.426, attempt: 1 }, "Running · 43% · attempt 2"],
   [{ status: "dispatching", executionBackend: "stability" }, "Starting"],
+  [
+    { status: "queued", progress: 0, preparation: { status: "running", progress: 0.3 } },
+    "Preparing prompt · 30%",
+  ],
   [{ status: "interrupted", progress: 0.5 }, "Interrupted"],
 ] as const)("words %j as %s", (change, line) => {
   expect(jobStatusLine(recentJob(change))).toBe(line);

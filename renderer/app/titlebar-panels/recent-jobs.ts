@@ -5,6 +5,7 @@ import {
 } from "../../../shared/inference";
 import { apiDelete, apiFetch, apiGet, apiPost } from "../../api/api-client";
 import { generatedAudioProjectApi } from "../../api/generated-audio-api";
+import { generationStatusLabel, variationProgressLabel } from "../../editor/editor-view";
 
 const VISIBLE_JOBS = 12;
 
@@ -29,12 +30,17 @@ export function jobDisplayTitle({ projectTitle, request }: RecentJob) {
   return [projectTitle, prompt].find((text) => text?.trim()) ?? "Untitled generation";
 }
 
-/** "Running · 43% · attempt 2" */
+/** "Running · 43% · attempt 2", in the words of the editor's list of takes. */
 export function jobStatusLine(job: RecentJob) {
-  const { status, progress, attempt, executionBackend } = job;
+  const { status, attempt, executionBackend, preparation } = job;
+  const work = variationProgressLabel({
+    ...job,
+    preparationStatus: preparation?.status ?? null,
+    preparationProgress: preparation?.progress ?? null,
+  });
   return [
-    status === "dispatching" ? "Starting" : status.charAt(0).toUpperCase() + status.slice(1),
-    isActiveJob(job) && executionBackend === "local" && `${Math.round(progress * 100)}%`,
+    work?.label ?? generationStatusLabel(status),
+    work && (preparation || executionBackend === "local") && `${work.progress}%`,
     attempt > 0 && `attempt ${attempt + 1}`,
   ]
     .filter(Boolean)
