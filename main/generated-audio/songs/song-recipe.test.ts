@@ -19,6 +19,35 @@ it("gives a seed the song that it has always given", () => {
   });
 });
 
+const SURPRISES = { genreId: "surprise", subgenreId: "surprise" };
+
+it.each([
+  ["dark techno for a warehouse", { subgenre: "Techno", style: "Club", mood: "Dark" }],
+  ["lofi beat to study to", { subgenre: "Lo-Fi Chillhop", style: "Lo-Fi", mood: "Relaxed" }],
+  ["drum & bass, 174 BPM", { subgenre: "Liquid Drum & Bass", tempoBpm: 174 }],
+  ["slow piano ballad", { subgenre: "Pop Ballad", tempoChoice: "slow" }],
+  ["rock ballad", { genre: "Rock", tempoChoice: "slow" }],
+  ["80s synth-wave", { subgenre: "Synthwave", style: "1980s" }],
+  ["experimental hip hop", { genre: "Hip-Hop" }],
+  ["musique concrete", { subgenre: "Musique Concrète" }],
+  ["a happy dub in Bb minor", { subgenre: "Dub", mood: "Joyful", musicalKey: "B♭ minor" }],
+  ["solo piano", { instruments: [expect.stringMatching(/piano$/)] }],
+])("takes %j at its word, whatever the seed", (prompt, named) => {
+  for (let seed = 0; seed < 12; seed++) {
+    const recipe = resolveSimpleSong(simpleSong({ ...SURPRISES, prompt }), seed);
+    expect(recipe).toMatchObject({ ...named, sources: { genre: "random", mood: "random" } });
+  }
+});
+
+it("follows the lists before the words, and the seed alone where the words name nothing", () => {
+  expect(resolveSimpleSong(simpleSong({ prompt: "slow techno", tempo: "fast" }), 0)).toMatchObject({
+    subgenre: "Classic Rock",
+    tempoBpm: 130,
+  });
+  const recipeFor = (prompt: string) => resolveSimpleSong(simpleSong({ ...SURPRISES, prompt }), 5);
+  expect(recipeFor("the noise of an old building")).toEqual(recipeFor(""));
+});
+
 it.each([
   [{ genreId: "surprise" }, "subgenreId requires a selected genre"],
   [{ moodId: "smug" }, "moodId is not a valid song option"],

@@ -14,22 +14,29 @@ import {
   MAX_SONG_SECONDS,
   MIN_SONG_SECONDS,
   type SimpleSongInput,
-  SONG_TEMPO_IDS,
   type SongRecipe,
   type SongRecipeField,
   SURPRISE,
 } from "../../../shared/kinds/song-recipes";
 import { MUSICAL_KEYS, type MusicalKey } from "../../../shared/musical-keys";
 import { boundedText, textList } from "../recipe-fields";
-import { fittingSubgenres, subgenreInstrumentPool } from "./catalog/catalog-records";
+import { subgenreInstrumentPool } from "./catalog/catalog-records";
 import {
   SONG_CATALOG_VERSION,
   SONG_GENRES,
   SONG_LENGTHS,
   SONG_MOODS,
-  SONG_STYLES,
 } from "./catalog/song-catalog";
 import { automaticSimpleInstruments, automaticSongInstrumentBounds } from "./ensemble";
+import {
+  namedInstruments,
+  namedOrAll,
+  openMoods,
+  openStyles,
+  openSubgenres,
+  openTempos,
+  tempoBpmFor,
+} from "./named-choices";
 import { SeededDraws } from "./seeded-draws";
 
 export const MAX_AUTOMATIC_EFFECTS = 2;
@@ -52,23 +59,31 @@ export function resolveSimpleSong(input: SimpleSongInput, seed: number): SongRec
   const fixedMood = input.moodId === SURPRISE ? null : option(SONG_MOODS, input.moodId, "moodId");
   const draws = new SeededDraws(seed);
   const { genre, subgenre } = drawSubgenre(input, draws);
-  const styles = SONG_STYLES.filter(({ id }) => subgenre.styleIds.includes(id));
+  const styles = openStyles(subgenre, input);
   const style =
     input.styleId === SURPRISE ? draws.pick(styles) : option(styles, input.styleId, "styleId");
-  const mood =
-    fixedMood ?? draws.pick(SONG_MOODS.filter(({ id }) => subgenre.moodIds.includes(id)));
-  const tempoChoice = input.tempo === SURPRISE ? draws.pick(SONG_TEMPO_IDS) : input.tempo;
+  const mood = fixedMood ?? draws.pick(openMoods(subgenre, input));
+  const tempoChoice =
+    input.tempo === SURPRISE ? draws.pick(openTempos(subgenre, input)) : input.tempo;
 
   const bounds = automaticSongInstrumentBounds(input.prompt, style.label);
   const spread = Math.min(bounds.max, subgenreInstrumentPool(subgenre).length) - bounds.min;
   const count = bounds.min + (spread === 0 ? 0 : Math.floor(draws.next() * (spread + 1)));
-  const instruments = automaticSimpleInstruments(subgenre, [], bounds, draws, count);
+  const instruments = automaticSimpleInstruments(
+    subgenre,
+    namedInstruments(subgenre, input.prompt),
+    bounds,
+    draws,
+    count,
+  );
   const length = option(SONG_LENGTHS, input.length, "length");
   const production = draws.pick(subgenre.productions);
   const recordingMedium = draws.pick(subgenre.recordingMedia);
   const effects = draws.pickDistinct(subgenre.effects, MAX_AUTOMATIC_EFFECTS);
   const musicalKey =
-    input.musicalKey === SURPRISE ? draws.pick(SEEDED_MUSICAL_KEYS) : input.musicalKey;
+    input.musicalKey === SURPRISE
+      ? draws.pick(namedOrAll(input.prompt, SEEDED_MUSICAL_KEYS))
+      : input.musicalKey;
 
   const sourceOf = (choice: string) => (choice === SURPRISE ? "random" : "stock");
   return {
@@ -80,7 +95,7 @@ export function resolveSimpleSong(input: SimpleSongInput, seed: number): SongRec
     style: style.label,
     mood: mood.label,
     tempoChoice,
-    tempoBpm: subgenre.tempoBpm[tempoChoice],
+    tempoBpm: tempoBpmFor(subgenre, tempoChoice, input.prompt),
     musicalKey,
     instruments,
     production,
@@ -172,16 +187,18 @@ function drawSubgenre(input: SimpleSongInput, draws: SeededDraws) {
     input.genreId === SURPRISE
       ? drawGenre(input, draws)
       : option(SONG_GENRES, input.genreId, "genreId");
-  const fitting = fittingSubgenres(genre, input);
-  if (fitting.length === 0) {
+  const subgenres = openSubgenres([genre], input);
+  if (subgenres.length === 0) {
     throw new InvalidRequestError("Subgenre and style are not compatible with the selected genre");
   }
-  return { genre, subgenre: draws.pick(fitting) };
+  return { genre, subgenre: draws.pick(subgenres) };
 }
 
 function drawGenre(input: SimpleSongInput, draws: SeededDraws) {
-  const genres = SONG_GENRES.filter((genre) => fittingSubgenres(genre, input).length > 0);
-  if (genres.length === 0)
+  const open = openSubgenres(SONG_GENRES, input);
+  if (open.length === 0)
     throw new InvalidRequestError("Style is not compatible with any song genre");
-  return draws.pick(genres);
+  return draws.pick(
+    SONG_GENRES.filter(({ subgenres }) => subgenres.some((subgenre) => open.includes(subgenre))),
+  );
 }

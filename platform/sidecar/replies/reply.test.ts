@@ -51,6 +51,29 @@ it("picks what the words name", () => {
     simpleSong({ genreId: "electronic", subgenreId: "surprise", prompt: "dark techno" }),
   );
   expect(song?.recipe).toMatchObject({ subgenre: "Techno", mood: "Dark" });
+  const filled = prepared(advancedSong({ prompt: "slow techno", qwenFill: { genre: true } }));
+  expect(filled?.recipe).toMatchObject({ genre: "Techno" });
+});
+
+it.each([
+  ["Steady close-miked footsteps on wet gravel", "Steady Close-miked Footsteps"],
+  ["Single muted electric guitar chord stab with a tail", "Muted Electric Guitar Chord Stab"],
+  ["The zipper of a canvas bag is pulled open", "Zipper of a Canvas Bag"],
+  ["120 bpm", "Sketch"],
+])("names %j without breaking off", (prompt, title) => {
+  const text = composeReply({ prompt, system: "name it", modelPath: "" }, "job");
+  expect(JSON.parse(text)).toMatchObject({ title });
+});
+
+it("names a song after a thing, wherever the direction speaks of it", () => {
+  const userDirection = "Slow piano, opening into the sparse, for a warehouse";
+  const titlePrompt = songTitlePrompt({
+    userDirection,
+    recipe: resolveSimpleSong(simpleSong(), 1),
+  });
+  for (const jobId of ["one", "two", "three"]) {
+    expect(JSON.parse(reply(titlePrompt, jobId)).titleCandidates[0]).toContain("Warehouse");
+  }
 });
 
 it("finds ever new names for one brief, and none that tells of its era or medium", () => {

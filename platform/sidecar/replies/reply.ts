@@ -1,6 +1,6 @@
 import { seededRandom } from "../../synthesis/random";
 import type { TextPayload } from "../wire";
-import { keywords } from "./keywords";
+import { keywords, nameOf } from "./keywords";
 import {
   type AdvancedSongInput,
   completeAdvancedSong,
@@ -48,7 +48,7 @@ export function composeReply({ prompt: request, system }: TextPayload, jobId: st
   if (!manner || !system) return `${wish}, rich in detail and clearly recorded.`;
 
   const words = keywords(wish);
-  const title = [...words.slice(0, 4), ...(words.length < 2 ? ["Sketch"] : [])].join(" ");
+  const title = nameOf(wish) || "Sketch";
   const prompt = `${wish.split(/\s+/).slice(0, 44).join(" ")}, ${manner.detail}.`;
   if (!system.includes("named tags")) return JSON.stringify({ title, prompt });
 

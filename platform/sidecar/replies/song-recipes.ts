@@ -1,6 +1,6 @@
 import { GROOVES } from "../../synthesis/grooves";
 import type { Random } from "../../synthesis/random";
-import { impliedEnergy, impliedMode, namedGroove } from "../../synthesis/words";
+import { impliedEnergy, impliedMode, namedGenre, namedGroove } from "../../synthesis/words";
 import { keywords } from "./keywords";
 
 interface SongInput {
@@ -143,11 +143,7 @@ export function selectSimpleSong(input: SimpleSongInput, random: Random) {
     (candidate) => 3 * fit(candidate.subgenreId) + fit(Object.values(candidate).join(" ")),
   );
   if (!chosen) return {};
-  const tempos = [
-    ["slow", "medium"],
-    ["slow", "medium", "medium", "fast"],
-    ["fast", "very-fast"],
-  ];
+  const tempos = [["slow"], ["slow", "medium", "medium", "fast"], ["fast", "very-fast"]];
   return {
     ...direction(input, random),
     subgenreId: chosen.subgenreId,
@@ -165,7 +161,9 @@ export function selectSimpleSong(input: SimpleSongInput, random: Random) {
 export function completeAdvancedSong(input: AdvancedSongInput, random: Random) {
   const { prompt = "", genre = "", subgenre = "", mood = "", qwenFill = {} } = input.request;
   const words = `${prompt} ${mood}`.toLowerCase();
-  const named = namedGroove(`${subgenre} ${genre}`.toLowerCase()) ?? namedGroove(words);
+  const given = `${subgenre} ${genre}`.toLowerCase();
+  const named = namedGroove(given) ?? namedGroove(words);
+  const called = namedGenre(given) ?? namedGenre(words);
   const { groove, instruments, ...band } =
     ENSEMBLES.find((row) => row.groove === named) ?? random.pick(ENSEMBLES);
   const energy = impliedEnergy(words);
@@ -174,6 +172,7 @@ export function completeAdvancedSong(input: AdvancedSongInput, random: Random) {
 
   const fields = {
     ...band,
+    ...(called && { genre: called, subgenre: called }),
     style: random.pick(["Modern", "Studio Recording", "Well Arranged"]),
     mood: mode === "minor" ? "Melancholic" : ["Relaxed", "Inspiring", "Energetic"][energy + 1],
     tempoBpm: groove.tempoBpm + 10 * energy + Math.round(random.between(-6, 6)),

@@ -32,19 +32,25 @@ const WHEN = [
 
 /** Words that describe music or its making, and so name no song. */
 const SHOP_TALK =
-  /echo|tape|cassette|vinyl|analog|ties$|style|instrument|music|song|track|beat|bass|drum|rhythm|section|groove|melody|pulse|player|verse|theme|around|figure|motif|tempo|solo|piece|^cue$|quartet|^builds$/;
+  /echo|tape|cassette|vinyl|analog|ties$|style|instrument|music|song|track|beat|bass|drum|rhythm|section|groove|melody|pulse|player|verse|chorus|theme|around|figure|motif|tempo|solo|piece|^cue$|quartet|^builds$|^m(aj|in)or$|^key$/;
+
+/** Words that only tell what something is like: nobody outruns the sparse. */
+const DESCRIBING =
+  /^(slow|fast|soft|hard|loud|quiet|calm|sad|happy|dark|light|bright|warm|cold|deep|high|low|wide|open|full|thin|sparse|dense|big|small|little|long|short|old|new|young|late|early|empty|lonely|heavy|hazy|dusty|dreamy|smoky|gentle|simple|strange|wild|free)$|.{3}(ic|al|ful|ous|less|ish|ed|ly)$|.{4}ive$|(?<!morn|even|spr)ing$/;
+
+const TIMES = /dawn|dusk|day|night|morning|evening|noon|sunset|sunrise|spring|summer|autumn|winter/;
 
 /** Three names of three shapes. The first takes its picture from the brief, if that has one. */
 export function songTitles({ brief, existingTitles }: SongTitleInput, random: Random) {
-  const [wish = ""] = (brief.direction ?? "").split(/[,.;]/);
-  const picture = nouns(wish).findLast(isPicture);
+  const picture = picturesIn(brief.direction ?? "").at(-1);
   const taken = new Set(existingTitles.map((title) => title.toLowerCase()));
   const shapes = [
     (thing: string) => `${random.pick(QUALITIES)} ${thing}`,
-    (thing: string) => `${thing} ${random.pick(WHEN)}`,
     (thing: string) => `${random.pick(DOINGS)} the ${thing}`,
+    (thing: string) => `${thing} ${random.pick(WHEN)}`,
   ];
-  const first = Math.floor(random.between(0, shapes.length));
+  // No "Midnight on Sunday".
+  const first = Math.floor(random.between(0, picture && TIMES.test(picture.toLowerCase()) ? 2 : 3));
 
   return [...shapes.slice(first), ...shapes.slice(0, first)].map((shape, index) => {
     let title = shape((index === 0 && picture) || random.pick(THINGS));
@@ -53,11 +59,15 @@ export function songTitles({ brief, existingTitles }: SongTitleInput, random: Ra
   });
 }
 
-/** A word that stands right before another keyword only describes it: "tight" in "tight drums". */
-function nouns(text: string) {
-  const words = keywords(text);
-  const stands = (phrase: string) => text.toLowerCase().includes(phrase.toLowerCase());
-  return words.filter((word) => !words.some((next) => stands(`${word} ${next}`)));
+/** The places and things that a direction sets its music in: "for a warehouse", "by the sea". */
+function picturesIn(direction: string) {
+  const [, ...settings] = direction.split(
+    /\b(?:in|on|at|for|of|by|under|over|through|across|into|from|like|above|along)\b/i,
+  );
+  return settings
+    .map((setting) => setting.replace(/([.,;:!?]| and | with | that ).*/is, ""))
+    .flatMap((setting) => keywords(setting).slice(-1))
+    .filter(isPicture);
 }
 
 function isPicture(word: string) {
@@ -65,6 +75,7 @@ function isPicture(word: string) {
   return (
     /^\p{L}{3,}$/u.test(word) &&
     !SHOP_TALK.test(lowered) &&
+    !DESCRIBING.test(lowered) &&
     !namedGroove(lowered) &&
     !namedTimbre(lowered)
   );

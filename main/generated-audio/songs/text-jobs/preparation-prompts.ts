@@ -7,9 +7,10 @@ import {
   SURPRISE,
 } from "../../../../shared/kinds/song-recipes";
 import { MUSICAL_KEYS } from "../../../../shared/musical-keys";
-import { fittingSubgenres, subgenreInstrumentPool } from "../catalog/catalog-records";
+import { type CatalogChoice, subgenreInstrumentPool } from "../catalog/catalog-records";
 import { SONG_GENRES } from "../catalog/song-catalog";
 import { automaticSongInstrumentBounds } from "../ensemble";
+import { openMoods, openStyles, openSubgenres } from "../named-choices";
 import { songDirectionNeedsRewrite } from "../song-prompt";
 import { hasManualValue, resolveSimpleSong } from "../song-recipe";
 import { contextPrompt, retryPrompt } from "./context-prompt";
@@ -113,16 +114,21 @@ const ADVANCED_INSTRUCTIONS = [
 
 /** Each member of a candidate is named after the key of the reply that it feeds. */
 function simpleContext(request: SimpleSongInput, recipe: SongRecipe) {
-  const subgenres = fittingSubgenres(genreOf(recipe), request).map((subgenre) => ({
+  const subgenres = openSubgenres([genreOf(recipe)], request).map((subgenre) => ({
     subgenreId: subgenre.id,
-    styleId: request.styleId === SURPRISE ? subgenre.styleIds : [request.styleId],
-    moodId: request.moodId === SURPRISE ? subgenre.moodIds : [request.moodId],
+    styleId: idsInOrder(openStyles(subgenre, request), subgenre.styleIds),
+    moodId: idsInOrder(openMoods(subgenre, request), subgenre.moodIds),
     instruments: subgenreInstrumentPool(subgenre),
     production: subgenre.productions,
     recordingMedium: subgenre.recordingMedia,
     effects: subgenre.effects,
   }));
   return { resolvedGenre: recipe.genre, candidates: { subgenres } };
+}
+
+/** The order of a subgenre's own lists tells the model what suits it most. */
+function idsInOrder(open: readonly CatalogChoice[], order: string[]) {
+  return open.map(({ id }) => id).sort((one, other) => order.indexOf(one) - order.indexOf(other));
 }
 
 function advancedContext(request: AdvancedSongInput) {

@@ -21,8 +21,9 @@ import { unlessRefused } from "../../../frame/refusals";
 import { boundedText } from "../../recipe-fields";
 import { jsonObject, topLevelJsonStringProperty } from "../../reply-json";
 import { subgenreInstrumentPool } from "../catalog/catalog-records";
-import { SONG_MOODS, SONG_STYLES } from "../catalog/song-catalog";
+import { SONG_MOODS } from "../catalog/song-catalog";
 import { automaticSimpleInstruments, automaticSongInstrumentBounds } from "../ensemble";
+import { openMoods, openStyles, openSubgenres, openTempos, tempoBpmFor } from "../named-choices";
 import { SeededDraws } from "../seeded-draws";
 import { isFullDirection, normalizeSongPrompt } from "../song-prompt";
 import {
@@ -102,15 +103,14 @@ function applySelection(fallback: SongRecipe, request: SimpleSongInput, reply: R
   const chosen = (choice: Choice) => (isOpen(choice) ? reply[choice] : request[choice]);
   const sourceOf = (choice: Choice) => (isOpen(choice) ? "qwen" : "stock");
 
-  const subgenre = option(genreOf(fallback).subgenres, chosen("subgenreId"), "subgenreId");
-  const style = option(
-    SONG_STYLES,
-    memberOf("styleId", chosen("styleId"), subgenre.styleIds),
-    "styleId",
-  );
-  const mood = option(SONG_MOODS, chosen("moodId"), "moodId");
-  if (isOpen("moodId")) memberOf("moodId", mood.id, subgenre.moodIds);
-  const tempoChoice = memberOf("tempo", chosen("tempo"), SONG_TEMPO_IDS);
+  const subgenres = openSubgenres([genreOf(fallback)], request);
+  const subgenre = option(subgenres, chosen("subgenreId"), "subgenreId");
+  const style = option(openStyles(subgenre, request), chosen("styleId"), "styleId");
+  const mood = option(openMoods(subgenre, request), chosen("moodId"), "moodId");
+  // The model isn't told which of the four suit the direction.
+  const tempo = memberOf("tempo", chosen("tempo"), SONG_TEMPO_IDS);
+  const [usual = tempo, ...others] = openTempos(subgenre, request);
+  const tempoChoice = others.includes(tempo) ? tempo : usual;
 
   const claimed = textsOf(reply.instruments);
   const pool = subgenreInstrumentPool(subgenre);
@@ -124,7 +124,7 @@ function applySelection(fallback: SongRecipe, request: SimpleSongInput, reply: R
     style: style.label,
     mood: mood.label,
     tempoChoice,
-    tempoBpm: subgenre.tempoBpm[tempoChoice],
+    tempoBpm: tempoBpmFor(subgenre, tempoChoice, request.prompt),
     instruments: automaticSimpleInstruments(
       subgenre,
       claimed,

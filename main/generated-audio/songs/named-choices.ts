@@ -1,0 +1,157 @@
+import { isIntegerBetween } from "../../../shared/guards";
+import { MAX_TEMPO_BPM, MIN_TEMPO_BPM } from "../../../shared/kinds/generated-audio-recipes";
+import {
+  type SimpleSongInput,
+  SONG_TEMPO_IDS,
+  type SongTempoId,
+  SURPRISE,
+} from "../../../shared/kinds/song-recipes";
+import {
+  type CatalogChoice,
+  fittingSubgenres,
+  type SongGenre,
+  type SongSubgenre,
+  subgenreInstrumentPool,
+} from "./catalog/catalog-records";
+import { EVERYDAY_WORDS, FURTHER_NAMES, HINTS, USUAL_TEMPOS } from "./catalog/catalog-words";
+import { SONG_GENRES, SONG_MOODS, SONG_STYLES } from "./catalog/song-catalog";
+
+// What a simple request leaves open, for a draw or for the language model. The lists come first and
+// the direction second: of what the lists leave, only what the direction names is open, or all of it
+// where it names nothing that fits.
+
+export function openSubgenres(genres: SongGenre[], request: SimpleSongInput) {
+  return wishesIn(request.prompt).reduce<readonly SongSubgenre[]>(
+    (open, isWished) => orAll(open.filter(isWished), open),
+    genres.flatMap((genre) => fittingSubgenres(genre, request)),
+  );
+}
+
+export function openStyles(subgenre: SongSubgenre, { prompt, styleId }: SimpleSongInput) {
+  const styles = SONG_STYLES.filter(({ id }) => subgenre.styleIds.includes(id));
+  return styleId === SURPRISE
+    ? orAll(namedIn(prompt, styles), styles)
+    : styles.filter(({ id }) => id === styleId);
+}
+
+/** A mood that is asked for may be one that the subgenre seldom has. */
+export function openMoods(subgenre: SongSubgenre, { prompt, moodId }: SimpleSongInput) {
+  if (moodId !== SURPRISE) return SONG_MOODS.filter(({ id }) => id === moodId);
+  const usual = SONG_MOODS.filter(({ id }) => subgenre.moodIds.includes(id));
+  return orAll(namedIn(prompt, usual), orAll(namedIn(prompt, SONG_MOODS), usual));
+}
+
+/** Who asks for drum and bass, asks for its tempo too. */
+export function openTempos(subgenre: SongSubgenre, { prompt, tempo }: SimpleSongInput) {
+  if (tempo !== SURPRISE) return [tempo];
+  const bpm = bpmIn(prompt);
+  if (bpm) return [nearestTempo(subgenre, bpm)];
+  const isAskedFor = wishesIn(prompt).some((isWished) => isWished(subgenre));
+  return orAll(
+    namedWords(prompt, SONG_TEMPO_IDS),
+    isAskedFor ? usualTempos(subgenre) : SONG_TEMPO_IDS,
+  );
+}
+
+/** The anchor of the choice, or the very tempo that the direction asks for: "house at 128 bpm". */
+export function tempoBpmFor(subgenre: SongSubgenre, choice: SongTempoId, direction: string) {
+  const bpm = bpmIn(direction);
+  return bpm && nearestTempo(subgenre, bpm) === choice ? bpm : subgenre.tempoBpm[choice];
+}
+
+/** A "grand piano" is named by "piano". */
+export function namedInstruments(subgenre: SongSubgenre, direction: string) {
+  return subgenreInstrumentPool(subgenre).filter(
+    (name) => namedWords(direction, name.split(" ").slice(-1)).length > 0,
+  );
+}
+
+export function namedOrAll<Word extends string>(direction: string, words: readonly Word[]) {
+  return orAll(namedWords(direction, words), words);
+}
+
+/** What the direction asks of a subgenre, the most telling first. */
+function wishesIn(direction: string): ((subgenre: SongSubgenre) => boolean)[] {
+  const subgenres = namedIn(
+    direction,
+    SONG_GENRES.flatMap((genre) => genre.subgenres),
+  );
+  const genres = namedIn(direction, SONG_GENRES, "last in a row");
+  const hinted = namedWords(direction, Object.keys(HINTS)).map((word) => HINTS[word] ?? []);
+  const styles = namedIn(direction, SONG_STYLES);
+  const moods = namedIn(direction, SONG_MOODS);
+  const tempos = namedWords(direction, SONG_TEMPO_IDS);
+  return [
+    (subgenre) => subgenres.includes(subgenre),
+    (subgenre) => genres.some((genre) => genre.subgenres.includes(subgenre)),
+    ...hinted.map(
+      (ids) =>
+        ({ id }: SongSubgenre) =>
+          ids.includes(id),
+    ),
+    ({ styleIds }) => styles.some(({ id }) => styleIds.includes(id)),
+    ({ moodIds }) => moods.some(({ id }) => moodIds.includes(id)),
+    (subgenre) => tempos.some((tempo) => usualTempos(subgenre).includes(tempo)),
+  ];
+}
+
+function usualTempos({ id }: SongSubgenre): readonly SongTempoId[] {
+  return USUAL_TEMPOS[id] ?? SONG_TEMPO_IDS;
+}
+
+function namedWords<Word extends string>(direction: string, words: readonly Word[]) {
+  const entries = words.map((word) => ({ id: word, label: word }));
+  return namedIn(direction, entries).map(({ id }) => id);
+}
+
+/**
+ * Of two names in one place the longer counts: "deep house" is no "house". Of names in a row the
+ * last one may be all that counts: "experimental hip hop" is hip hop.
+ */
+function namedIn<Entry extends CatalogChoice>(
+  direction: string,
+  entries: readonly Entry[],
+  which?: "last in a row",
+) {
+  const longestFirst = entries.flatMap(namesOf).sort((one, other) => other.length - one.length);
+  const name = `\\b(?:${longestFirst.join("|").replaceAll(" ", " ?")})(?=s?\\b)`;
+  const pattern = new RegExp(which ? `${name}(?!s? ${name})` : name, "g");
+  const found = plain(direction).match(pattern)?.map(unspaced) ?? [];
+  return entries.filter((entry) => namesOf(entry).some((each) => found.includes(unspaced(each))));
+}
+
+function namesOf({ id, label }: CatalogChoice) {
+  const labels = label.split(" / ").map(plain);
+  return [...labels.filter((name) => !EVERYDAY_WORDS.includes(name)), ...(FURTHER_NAMES[id] ?? [])];
+}
+
+/** Words in small ASCII letters, as far as that goes, with one space between them. */
+function plain(text: string) {
+  return text
+    .normalize("NFD")
+    .replace(/\p{M}/gu, "")
+    .toLowerCase()
+    .replaceAll("&", " and ")
+    .replace(/[♯#]/g, " sharp")
+    .replace(/♭|(?<=\b[a-g])b(?= m(aj|in)or)/g, " flat")
+    .replace(/[^\p{L}\p{N}]+/gu, " ")
+    .trim();
+}
+
+function unspaced(name: string) {
+  return name.replaceAll(" ", "");
+}
+
+function bpmIn(direction: string) {
+  const bpm = Number(/\b(\d+) ?bpm\b/i.exec(direction)?.[1]);
+  return isIntegerBetween(bpm, MIN_TEMPO_BPM, MAX_TEMPO_BPM) ? bpm : undefined;
+}
+
+function nearestTempo({ tempoBpm }: SongSubgenre, bpm: number) {
+  const distance = (id: SongTempoId) => Math.abs(tempoBpm[id] - bpm);
+  return SONG_TEMPO_IDS.reduce((best, id) => (distance(id) < distance(best) ? id : best));
+}
+
+function orAll<Value>(named: readonly Value[], all: readonly Value[]) {
+  return named.length > 0 ? named : all;
+}
