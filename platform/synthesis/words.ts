@@ -37,7 +37,7 @@ const TIMBRES: [RegExp, Timbre][] = [
 ];
 
 const FAMILIES: [RegExp, Groove][] = [
-  [/house|techno|trance|disco|dance(?!hall)|synthwave|\bedm\b|\bclub/, GROOVES.fourOnTheFloor],
+  [/\bhouse|techno|trance|disco|dance(?!hall)|synthwave|\bedm\b|\bclub/, GROOVES.fourOnTheFloor],
   [/latin|bossa|salsa|cumbia|samba|afro|tango|flamenco/, GROOVES.clave],
   [/reggae|\bdub\b|dancehall|rocksteady|\bska\b/, GROOVES.offbeat],
   [

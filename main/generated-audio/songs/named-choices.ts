@@ -6,6 +6,7 @@ import {
   type SongTempoId,
   SURPRISE,
 } from "../../../shared/kinds/song-recipes";
+import type { MusicalKey } from "../../../shared/musical-keys";
 import {
   type CatalogChoice,
   fittingSubgenres,
@@ -66,8 +67,11 @@ export function namedInstruments(subgenre: SongSubgenre, direction: string) {
   );
 }
 
-export function namedOrAll<Word extends string>(direction: string, words: readonly Word[]) {
-  return orAll(namedWords(direction, words), words);
+/** Sad songs are in a minor key, if the direction names none. */
+export function openKeys(keys: readonly MusicalKey[], direction: string) {
+  const modes = namedWords(direction, ["major", "minor"]);
+  const inMode = keys.filter((key) => modes.some((mode) => key.endsWith(mode)));
+  return orAll(namedWords(direction, keys), orAll(inMode, keys));
 }
 
 /** What the direction asks of a subgenre, the most telling first. */

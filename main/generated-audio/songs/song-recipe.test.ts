@@ -26,14 +26,14 @@ it.each([
   ["lofi beat to study to", { subgenre: "Lo-Fi Chillhop", style: "Lo-Fi", mood: "Relaxed" }],
   ["drum & bass, 174 BPM", { subgenre: "Liquid Drum & Bass", tempoBpm: 174 }],
   ["slow piano ballad", { subgenre: "Pop Ballad", tempoChoice: "slow" }],
-  ["rock ballad", { genre: "Rock", tempoChoice: "slow" }],
+  ["sad rock ballad", { genre: "Rock", musicalKey: expect.stringMatching(/minor$/) }],
   ["80s synth-wave", { subgenre: "Synthwave", style: "1980s" }],
   ["experimental hip hop", { genre: "Hip-Hop" }],
   ["musique concrete", { subgenre: "Musique Concrète" }],
   ["a happy dub in Bb minor", { subgenre: "Dub", mood: "Joyful", musicalKey: "B♭ minor" }],
   ["solo piano", { instruments: [expect.stringMatching(/piano$/)] }],
 ])("takes %j at its word, whatever the seed", (prompt, named) => {
-  for (let seed = 0; seed < 12; seed++) {
+  for (let seed = 0; seed < 2 ** 31; seed += 123_456_789) {
     const recipe = resolveSimpleSong(simpleSong({ ...SURPRISES, prompt }), seed);
     expect(recipe).toMatchObject({ ...named, sources: { genre: "random", mood: "random" } });
   }

@@ -30,7 +30,7 @@ import {
 import { automaticSimpleInstruments, automaticSongInstrumentBounds } from "./ensemble";
 import {
   namedInstruments,
-  namedOrAll,
+  openKeys,
   openMoods,
   openStyles,
   openSubgenres,
@@ -82,7 +82,7 @@ export function resolveSimpleSong(input: SimpleSongInput, seed: number): SongRec
   const effects = draws.pickDistinct(subgenre.effects, MAX_AUTOMATIC_EFFECTS);
   const musicalKey =
     input.musicalKey === SURPRISE
-      ? draws.pick(namedOrAll(input.prompt, SEEDED_MUSICAL_KEYS))
+      ? draws.pick(openKeys(SEEDED_MUSICAL_KEYS, input.prompt))
       : input.musicalKey;
 
   const sourceOf = (choice: string) => (choice === SURPRISE ? "random" : "stock");

@@ -30,6 +30,7 @@ export const FURTHER_NAMES: Record<string, string[]> = {
   synthpop: ["synth pop", "new wave", "city pop"],
   "electronic-pop": ["electro pop", "hyper pop", "k pop", "j pop"],
   "indie-pop": ["indie", "dream pop", "bedroom pop"],
+  "pop-ballad": ["piano ballad", "power ballad"],
   "boom-bap": ["trip hop", "old school hip hop", "jazz rap"],
   "lo-fi-hip-hop": ["lo fi hip hop", "chill hop"],
   trap: ["drill", "phonk"],
@@ -113,6 +114,10 @@ export const FURTHER_NAMES: Record<string, string[]> = {
   triumphant: ["heroic", "victorious"],
   energetic: ["upbeat", "party", "workout", "powerful"],
 
+  // Modes
+  major: ["happy", "joyful", "cheerful", "sunny"],
+  minor: ["sad", "melancholic", "melancholy", "dark", "gloomy", "scary", "angry"],
+
   // Tempos
   slow: ["slowly", "down tempo", "ballad", "lullaby"],
   medium: ["mid tempo", "moderate"],
@@ -140,7 +145,8 @@ export const HINTS: Record<string, string[]> = {
   ballad: ["pop-ballad", "pop-rock", "cool-jazz", "classic-soul", "americana", "acoustic-folk"],
   waltz: ["romantic-orchestra", "cool-jazz", "americana", "acoustic-folk"],
   lullaby: ["new-age", "acoustic-folk", "film-instrumental"],
-  "marching band": ["hollywood-epic"],
+  march: ["hollywood-epic"],
+  "brass band": ["hollywood-epic"],
   beat: ["boom-bap", "lo-fi-hip-hop", "trap"],
   "lo fi": ["lo-fi-hip-hop"],
   jungle: ["liquid-dnb"],

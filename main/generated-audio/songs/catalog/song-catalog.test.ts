@@ -28,7 +28,7 @@ it("gives each of its 76 subgenres an ensemble of its own", () => {
 
 it("knows every entry that its words speak of", () => {
   const entries = [...SONG_GENRES, ...subgenres, ...SONG_STYLES, ...SONG_MOODS];
-  const ids: string[] = [...SONG_TEMPO_IDS, ...entries.map(({ id }) => id)];
+  const ids: string[] = ["major", "minor", ...SONG_TEMPO_IDS, ...entries.map(({ id }) => id)];
   const spokenOf = [FURTHER_NAMES, USUAL_TEMPOS].flatMap(Object.keys);
   expect([...spokenOf, ...Object.values(HINTS).flat()].filter((id) => !ids.includes(id))).toEqual(
     [],

@@ -25,8 +25,9 @@ export function SongsSection() {
       <h2>The quick composer</h2>
       <p>
         At the top of <em>Songs</em>, write a direction: who plays, how it moves, where it ends up.
-        It is required. Set <em>Genre</em>, <em>Mood</em> and <em>Tempo</em>, or leave them to
-        chance with <em>Surprise Me</em>, and choose a <em>Length</em>.
+        It is required. Set <em>Genre</em>, <em>Mood</em> and <em>Tempo</em>, or leave them on{" "}
+        <em>Surprise Me</em>: your words decide then, and chance where they name nothing. Choose a{" "}
+        <em>Length</em>.
       </p>
       <p>The model, the title, the key and the other fields are left to the full editor.</p>
       <p>
