@@ -66,6 +66,7 @@ interface ComposerTexts<K extends PromptedKind> {
 
 export interface RowsProps<K extends PromptedKind> {
   recipe: Recipe<K>;
+  own: Recipe<K>;
   /** The recipe's model, or any while the rows are only placeholders. */
   modelId: ModelId<K>;
   offer: ModelOffer;

@@ -3,16 +3,18 @@ import type { VariationView } from "../api/generated-audio-views";
 import type { ComposerKind, Idea, ModelId, Recipe } from "./composer-kind";
 import type { Draft, PromptedDraft, PromptedKind } from "./drafts";
 import { emptyOffer, type ModelOffer } from "./model-offer";
-import { type Adoption, comparisonDraftOf } from "./presets/adoption";
+import { carryOver, withOwnSeed } from "./own-fields";
 
 export interface ComposerState<K extends PromptedKind> {
+  /** What the form shows. */
   recipe: Recipe<K>;
+  /** The same without what only a take has filled in. This is what presets and other pages get. */
+  own: Recipe<K>;
   offer: ModelOffer;
   /** The recipe came from somewhere, so a new model list leaves it alone. */
   chosen: boolean;
   /** An idea was picked while no model was on offer. */
   ideaAwaitsModel: boolean;
-  adoption: Adoption<K> | null;
 }
 
 export type ComposerEvent<K extends PromptedKind> =
@@ -21,23 +23,53 @@ export type ComposerEvent<K extends PromptedKind> =
   | { type: "model"; modelId: ModelId<K> }
   | { type: "idea"; idea: Idea<K> }
   | { type: "draft"; draft: Draft<K> }
-  | { type: "take"; variation: VariationView<K>; replacedPrompt: string };
+  /** `own` is what the take was made from, where that is known. */
+  | { type: "take"; variation: VariationView<K>; own: Recipe<K> | undefined };
 
 export function initialComposerState<K extends PromptedKind>(
   kind: ComposerKind<K>,
   draft: Draft<K> | undefined,
   cloudGenerationEnabled: boolean,
 ): ComposerState<K> {
+  const recipe = draft ? kind.fromDraft(draft) : kind.defaults;
   return {
-    recipe: draft ? kind.fromDraft(draft) : kind.defaults,
+    recipe,
+    own: recipe,
     offer: emptyOffer(cloudGenerationEnabled),
     chosen: draft !== undefined,
     ideaAwaitsModel: false,
-    adoption: null,
   };
 }
 
 export function nextComposerState<K extends PromptedKind>(
+  kind: ComposerKind<K>,
+  state: ComposerState<K>,
+  event: ComposerEvent<K>,
+): ComposerState<K> {
+  const next = withEvent(kind, state, event);
+  return { ...next, own: ownRecipe(kind, state, event, next) };
+}
+
+function ownRecipe<K extends PromptedKind>(
+  kind: ComposerKind<K>,
+  { recipe: before, own }: ComposerState<K>,
+  event: ComposerEvent<K>,
+  next: ComposerState<K>,
+): Recipe<K> {
+  switch (event.type) {
+    case "idea":
+    case "draft":
+      return next.recipe;
+    case "take":
+      return event.own
+        ? settleModel(kind, { ...next, recipe: event.own }).recipe
+        : withOwnSeed(next.recipe, own);
+    default:
+      return carryOver(own, before, next.recipe);
+  }
+}
+
+function withEvent<K extends PromptedKind>(
   kind: ComposerKind<K>,
   state: ComposerState<K>,
   event: ComposerEvent<K>,
@@ -70,15 +102,8 @@ export function nextComposerState<K extends PromptedKind>(
     case "draft":
       return settleModel(kind, takeOver(state, kind.fromDraft(event.draft)));
 
-    case "take": {
-      const before = comparisonDraftOf<K>(
-        state.adoption,
-        draftOf(kind, state.recipe, event.replacedPrompt),
-      );
-      const next = settleModel(kind, takeOver(state, kind.fromVariation(event.variation)));
-      const adopted = draftOf(kind, next.recipe, event.variation.originalPrompt ?? "");
-      return { ...next, adoption: adopted && before && { adopted, before } };
-    }
+    case "take":
+      return settleModel(kind, takeOver(state, kind.fromVariation(event.variation)));
   }
 }
 
@@ -98,7 +123,7 @@ export function wholeDraftOf<K extends PromptedKind>(recipe: Recipe<K>, prompt: 
 }
 
 function takeOver<K extends PromptedKind>(state: ComposerState<K>, recipe: Recipe<K>) {
-  return { ...state, recipe, chosen: true, ideaAwaitsModel: false, adoption: null };
+  return { ...state, recipe, chosen: true, ideaAwaitsModel: false };
 }
 
 /** A chosen recipe keeps its model, also one that is not on offer, unless one of these applies. */

@@ -243,6 +243,17 @@ describe("the model", () => {
   });
 });
 
+it("sends a take's seed again only when it is typed", async () => {
+  const composer = await openComposer("sample");
+  const sampleRecipe = { ...sampleTake().sampleRecipe, mode: "advanced" } as const;
+  composer.setProps({ resolvedVariation: sampleTake({ sampleRecipe }) });
+  expect(field("Seed").value).toBe("4711");
+  expect(await composer.generate()).toMatchObject({ prompt: "warm keys", seed: null });
+  await composer.fill("Seed", "4711");
+  composer.setProps({ resolvedVariation: sampleTake({ id: "take-2", sampleRecipe }) });
+  expect(await composer.generate()).toMatchObject({ seed: 4711 });
+});
+
 it("adopts each finished attempt of a take once", async () => {
   const resolvedVariation = sampleTake({ status: "running" });
   const composer = await openComposer("sample", { resolvedVariation });

@@ -4,9 +4,9 @@ import {
   useCallback,
   useEffect,
   useEffectEvent,
+  useLayoutEffect,
   useMemo,
   useReducer,
-  useRef,
   useState,
 } from "react";
 import { NoAnswerError } from "../api/api-client";
@@ -23,9 +23,10 @@ import {
 } from "./composer-state";
 import type { ComposedKind, Draft, PromptedDraft, PromptedKind } from "./drafts";
 import type { ComposerPresentation } from "./fields/field-looks";
+import { useAdoption, useFormKeeping, useKeptForm } from "./kept-form";
 import { loadModelOffer, MODELS_RETRY_MS, type ModelOffer } from "./model-offer";
 import type { ComposerHandoffState, GeneratedAudioPresetSession } from "./navigation-state";
-import { comparisonDraftOf, sessionToCarry } from "./presets/adoption";
+import { withOwnSeed } from "./own-fields";
 import { useGeneratedAudioPresets } from "./presets/use-generated-audio-presets";
 import { useSubmission } from "./use-submission";
 
@@ -43,8 +44,9 @@ export interface ComposerProps<K extends ComposedKind> {
   footer?: ReactNode | ((handoff: ComposerHandoffState) => ReactNode);
   /** Its recipe is adopted once, when it has finished. */
   resolvedVariation?: VariationView<K>;
-  /** These two count at the first render only. */
+  /** What the form begins with, and what the take of the same address was made from. */
   initialDraft?: Draft<K>;
+  /** Counts at the first render only. */
   initialPresetSession?: GeneratedAudioPresetSession<K>;
   /** A take of this item is being made. */
   generationActive?: boolean;
@@ -60,7 +62,7 @@ export interface AcceptedGeneration<K extends ComposedKind> {
 
 /** What the rows are drawn from. It knows nothing of the prompt, so typing leaves it the same. */
 export interface RecipeForm<K extends PromptedKind>
-  extends Pick<ComposerState<K>, "recipe" | "offer"> {
+  extends Pick<ComposerState<K>, "recipe" | "own" | "offer"> {
   kind: ComposerKind<K>;
   variant: ComposerPresentation;
   models: "loading" | "failed" | "loaded";
@@ -76,38 +78,48 @@ export function useComposer<K extends PromptedKind>(
   props: ComposerProps<K>,
 ) {
   const { presentation, prompt, onPromptChange, cloudGenerationEnabled = false } = props;
+  const kept = useKeptForm<{ state: ComposerState<K>; prompt: string }>();
   const [state, dispatch] = useReducer(
     (previous: ComposerState<K>, event: ComposerEvent<K>) =>
       nextComposerState(kind, previous, event),
     null,
-    () => initialComposerState(kind, props.initialDraft, cloudGenerationEnabled),
+    () =>
+      kept.form?.state ?? initialComposerState(kind, props.initialDraft, cloudGenerationEnabled),
   );
-  const { recipe, offer } = state;
+  const { recipe, own, offer } = state;
   const { models, reloadModels } = useModels(kind, cloudGenerationEnabled, (loaded) =>
     dispatch({ type: "offer", offer: loaded }),
   );
 
-  useAdoption(props.resolvedVariation, (variation) => {
-    dispatch({ type: "take", variation, replacedPrompt: prompt });
-    onPromptChange(variation.originalPrompt ?? "");
-  });
-
-  const draft = draftOf(kind, recipe, prompt);
-  const comparisonDraft = comparisonDraftOf<K>(state.adoption, draft);
+  const draft = draftOf(kind, own, prompt);
   const presets = useGeneratedAudioPresets({
     projectKind: kind.projectKind,
     currentDraft: draft,
-    comparisonDraft,
     applyDraft: (preset) =>
       fillIn({ type: "draft", draft: preset as PromptedDraft<K> }, preset.prompt),
-    initialSession: props.initialPresetSession,
+    initialSession: kept.form ? undefined : props.initialPresetSession,
   });
 
+  const { initialDraft, resolvedVariation: take } = props;
+  const takeKey = take?.status === "completed" ? `${take.id}:${take.generationJobId}` : null;
+  useAdoption(takeKey, kept.adoptedTake, () => {
+    if (!take) return;
+    // What a take fills in is no change to a loaded preset.
+    const madeFrom = presets.handoff ? own : initialDraft && kind.fromDraft(initialDraft);
+    dispatch({ type: "take", variation: take, own: madeFrom });
+    onPromptChange(take.originalPrompt ?? "");
+  });
+
+  useFormKeeping(
+    useMemo(() => ({ state, prompt }), [state, prompt]),
+    kept.adoptedTake,
+    presentation === "editor" && !presets.handoff,
+  );
+  const restorePrompt = useEffectEvent(() => kept.form && onPromptChange(kept.form.prompt));
+  useLayoutEffect(() => void restorePrompt(), []);
+
   const submission = useSubmission(kind.projectKind, props.projectId, (accepted) =>
-    props.onAccepted({
-      ...accepted,
-      presetSession: sessionToCarry(presets, draft, comparisonDraft),
-    }),
+    props.onAccepted({ ...accepted, presetSession: presets.handoff }),
   );
 
   function fillIn(event: ComposerEvent<K>, newPrompt: string) {
@@ -118,8 +130,11 @@ export function useComposer<K extends PromptedKind>(
 
   const busy = submission.generating || props.generationActive === true;
   const form = useMemo<RecipeForm<K>>(
-    () => ({ kind, variant: presentation, recipe, offer, models, busy, dispatch, reloadModels }),
-    [kind, presentation, recipe, offer, models, busy, reloadModels],
+    () => ({
+      ...{ kind, variant: presentation, recipe, own, offer },
+      ...{ models, busy, dispatch, reloadModels },
+    }),
+    [kind, presentation, recipe, own, offer, models, busy, reloadModels],
   );
 
   const { blocked } = useDiskSpace();
@@ -135,8 +150,9 @@ export function useComposer<K extends PromptedKind>(
       hasModel && !busy && !blocked && prompt.trim() !== "" && kind.isComplete?.(recipe) !== false,
     applyIdea: (idea: Idea<K>) => fillIn({ type: "idea", idea }, idea.prompt),
     async generate() {
-      const whole = wholeDraftOf(recipe, prompt.trim());
-      if (whole) await submission.submit(whole, kind.buildRequest(whole));
+      const meant = wholeDraftOf(own, prompt.trim());
+      const sent = wholeDraftOf(withOwnSeed(recipe, own), prompt.trim());
+      if (meant && sent) await submission.submit(meant, kind.buildRequest(sent));
     },
   };
 }
@@ -176,20 +192,4 @@ function useModels<K extends PromptedKind>(
   }, [kind, cloudGenerationEnabled, attempt]);
 
   return { models, reloadModels: useCallback(() => setAttempt((count) => count + 1), []) };
-}
-
-/** Once per finished attempt, so that a poll which brings it again overwrites no edits. */
-function useAdoption<Variation extends VariationView>(
-  variation: Variation | undefined,
-  onAdopt: (variation: Variation) => void,
-) {
-  const adoptedKey = useRef<string>(null);
-  const adopt = useEffectEvent(onAdopt);
-  useEffect(() => {
-    if (variation?.status !== "completed") return;
-    const key = `${variation.id}:${variation.generationJobId}`;
-    if (key === adoptedKey.current) return;
-    adoptedKey.current = key;
-    adopt(variation);
-  }, [variation]);
 }

@@ -85,6 +85,13 @@ it("carries the form to the full editor, where a take is stopped, retried and re
   await press(page.getByRole("link", { name: "Open full editor" }));
   await page.getByRole("heading", { name: "Empty Tone editor" }).waitFor();
   expect(await form()).toEqual(["soft bells", "Alarm", "6"]);
+  const words = page.getByRole("textbox", { name: "Prompt" });
+  await words.fill("softer bells");
+  await page.getByRole("link", { name: "Models" }).click();
+  await page.getByRole("heading", { name: "Models", level: 1 }).waitFor();
+  await page.goBack();
+  await expect.poll(form).toEqual(["softer bells", "Alarm", "6"]);
+  await words.fill("soft bells");
   await press(button(page, "Generate tone"));
 
   await take(page, 1)

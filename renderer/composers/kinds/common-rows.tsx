@@ -15,6 +15,7 @@ import { playbackIntentLabel } from "../../../shared/kinds/playback-intents";
 import type { MusicalKey } from "../../../shared/musical-keys";
 import type { FieldLabel } from "../fields/field-label";
 import { NumberRow, SegmentedRow, SelectRow, TextRow } from "../fields/field-rows";
+import { DRAWN_SEED_HINT } from "../own-fields";
 
 // The rows that more than one kind has.
 
@@ -64,14 +65,20 @@ type AdvancedField = keyof MusicAdvancedDraft;
 export function AdvancedRows<Shown extends AdvancedField>({
   fields,
   value,
+  own,
   formatHint,
   onChange,
-}: Field<Record<Shown, string>> & { fields: readonly Shown[]; formatHint?: string }) {
+}: Field<Record<Shown, string>> & {
+  fields: readonly Shown[];
+  own: Record<Shown, string>;
+  formatHint?: string;
+}) {
   return fields.map((field) => (
     <TextRow
       key={field}
       {...ADVANCED_ROWS[field]}
       {...(field === "format" && { hint: formatHint })}
+      {...(field === "seed" && value[field] !== own[field] && { unit: DRAWN_SEED_HINT })}
       value={value[field]}
       onChange={(text) => onChange({ ...value, [field]: text })}
     />

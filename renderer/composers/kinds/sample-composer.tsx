@@ -117,7 +117,7 @@ function BandOrSolo({ recipe, offer, change }: RowsProps<"sample">) {
 }
 
 function SampleRows(props: RowsProps<"sample">) {
-  const { recipe, modelId, wide, change } = props;
+  const { recipe, own, modelId, wide, change } = props;
   const isLyria = isLyriaModelId(recipe.modelId);
   const voicesOnly = isACappella(recipe);
   const hidden = [...(isLyria ? ["seed"] : []), ...(voicesOnly ? ["format", "instruments"] : [])];
@@ -149,6 +149,7 @@ function SampleRows(props: RowsProps<"sample">) {
           fields={MUSIC_ADVANCED_FIELDS.filter((field) => !hidden.includes(field))}
           formatHint={defaultSampleFormat(recipe.type)}
           value={recipe.advanced}
+          own={own.advanced}
           onChange={(advanced) => change({ advanced })}
         />
       )}

@@ -86,7 +86,7 @@ function settingsOf(source: Omit<Draft<"sound-fx">, "prompt" | "advanced">) {
   return { modelId, durationSeconds, playbackIntent, style, mode };
 }
 
-function SoundFxRows({ recipe, modelId, change }: RowsProps<"sound-fx">) {
+function SoundFxRows({ recipe, own, modelId, change }: RowsProps<"sound-fx">) {
   return (
     <>
       <SelectRow
@@ -109,6 +109,7 @@ function SoundFxRows({ recipe, modelId, change }: RowsProps<"sound-fx">) {
         <AdvancedRows
           fields={SOUND_FX_ADVANCED_FIELDS}
           value={recipe.advanced}
+          own={own.advanced}
           onChange={(advanced) => change({ advanced })}
         />
       )}

@@ -113,7 +113,7 @@ function RingtoneOrAlarm({ recipe, offer, change }: RowsProps<"tone">) {
   );
 }
 
-function ToneRows({ recipe, modelId, wide, change }: RowsProps<"tone">) {
+function ToneRows({ recipe, own, modelId, wide, change }: RowsProps<"tone">) {
   const type = toneTypeDefinition(recipe.type);
   const isAdvanced = recipe.mode === "advanced";
   return (
@@ -159,6 +159,7 @@ function ToneRows({ recipe, modelId, wide, change }: RowsProps<"tone">) {
             fields={MUSIC_ADVANCED_FIELDS}
             formatHint="Band"
             value={recipe.advanced}
+            own={own.advanced}
             onChange={(advanced) => change({ advanced })}
           />
         </>

@@ -72,6 +72,19 @@ it("doesn't count adopted takes as changes, until their recipe is touched", asyn
   expect(isDirty()).toBe(true);
 });
 
+it("saves what was typed, and not what a take has filled in", async () => {
+  const saved = { ...DRAFTS.sample.advanced, mood: "calm" };
+  const answer = { preset: preset("Keys") };
+  const composer = await openWithPreset({ [`PUT ${PRESETS}/keys`]: answer });
+  composer.setProps({ resolvedVariation: sampleTake() });
+  await composer.press("advanced");
+  await composer.fill("Mood", "calm");
+  await composer.press("Save preset");
+  expect(composer.host.sentTo(`PUT ${PRESETS}/keys`)).toMatchObject([
+    { draft: { advanced: saved } },
+  ]);
+});
+
 it("keeps the name dialog open with the reason when a name won't do", async () => {
   const taken = "A Sample preset named “Keys” already exists.";
   const composer = await openWithPreset({ [`POST ${PRESETS}`]: () => refusal(409, taken) });

@@ -47,6 +47,22 @@ const DRAFT: SongComposerDraft = {
   ...{ mode: "simple", modelId: "stable-audio-3-medium", prompt: "", title: "" },
   ...{ ...DEFAULT_SIMPLE_SONG_FORM, advanced: {}, fills: {}, audioInput: INPUT },
 };
+const BASELINE = presetDraftFromForm(OPTIONS, EMPTY_SONG_FORM, "") as SongPresetDraft;
+const SESSION = {
+  projectKind: "song" as const,
+  ...{ presetId: "p", presetName: "Any", baseline: BASELINE },
+};
+const TAKE = {
+  ...{ id: "take", generationJobId: "job", status: "queued", preparationStatus: "running" },
+  ...{ originalPrompt: "Fuller words", audioInput: { ...INPUT, id: "hum" } },
+  songRecipe: {
+    mode: "simple",
+    genre: "Rock",
+    subgenre: "Grunge",
+    musicalKey: "A minor",
+    durationSeconds: 180,
+  },
+} as unknown as VariationView<"song">;
 const GEMINI = { "GET /api/settings/cloud-generation": { geminiConfigured: true } };
 
 async function open(props: Partial<ComposerProps<"song">> = {}, answers = {}) {
@@ -110,32 +126,14 @@ describe("the full composer", () => {
   });
 
   it("takes on a prepared recipe once, and doesn't count that as a change of the preset", async () => {
-    const baseline = presetDraftFromForm(OPTIONS, EMPTY_SONG_FORM, "") as SongPresetDraft;
-    const initialPresetSession = {
-      projectKind: "song",
-      presetId: "p",
-      presetName: "Any",
-      baseline,
-    } as const;
-    const take = {
-      ...{ id: "take", generationJobId: "job", status: "queued", preparationStatus: "running" },
-      ...{ originalPrompt: "Fuller words", audioInput: { ...INPUT, id: "hum" } },
-      songRecipe: {
-        mode: "simple",
-        genre: "Rock",
-        subgenre: "Grunge",
-        musicalKey: "A minor",
-        durationSeconds: 180,
-      },
-    } as unknown as VariationView<"song">;
     const { setProps, fill } = await open({
       projectId: "song",
-      resolvedVariation: take,
-      initialPresetSession,
+      resolvedVariation: TAKE,
+      initialPresetSession: SESSION,
     });
     expect(field("Direction").value).toBe("");
 
-    setProps({ resolvedVariation: { ...take, preparationStatus: "completed" } });
+    setProps({ resolvedVariation: { ...TAKE, preparationStatus: "completed" } });
     expect(["Subgenre", "Key", "Length"].map(shown)).toEqual(["Grunge", "A minor", "Short · 180s"]);
     expect(screen.getByRole("button", { name: "Replace audio input" }).textContent).toBe(
       "hum.wav1:05",
@@ -143,9 +141,26 @@ describe("the full composer", () => {
     expect(screen.queryByTitle("Unsaved changes")).toBeNull();
 
     await fill("Direction", "Mine");
-    setProps({ resolvedVariation: { ...take, preparationStatus: "completed" } });
+    setProps({ resolvedVariation: { ...TAKE, preparationStatus: "completed" } });
     expect(field("Direction").value).toBe("Mine");
     screen.getByTitle("Unsaved changes");
+  });
+
+  it("keeps what a take has filled in out of a preset, and its seed out of the next take", async () => {
+    const songRecipe = { ...TAKE.songRecipe, mode: "advanced", seed: 4711 } as const;
+    const { setProps, fill, press, host, generate } = await open(
+      { initialPresetSession: SESSION },
+      { "PUT /api/songs/presets/p": { preset: { id: "p", name: "Any", draft: BASELINE } } },
+    );
+    setProps({ resolvedVariation: { ...TAKE, status: "completed", songRecipe } });
+    await fill("Mood", "calm");
+    expect(field("Seed").value).toBe("4711");
+    expect(await generate()).toMatchObject({ prompt: "Fuller words", genre: "Rock", seed: null });
+    await press("Save preset");
+    const advanced = { ...BASELINE.advanced, mood: "calm" };
+    expect(host.sentTo("PUT /api/songs/presets/p")).toMatchObject([
+      { draft: { ...BASELINE, mode: "advanced", advanced } },
+    ]);
   });
 
   it("applies a preset, unless it is of another catalogue", async () => {

@@ -7,6 +7,7 @@ import { isLyriaModelId } from "../../../shared/lyria";
 import type { FieldLabel } from "../fields/field-label";
 import { SelectRow, TextRow } from "../fields/field-rows";
 import { LyriaFields } from "../fields/lyria-fields";
+import { DRAWN_SEED_HINT } from "../own-fields";
 import { byLabel, lengthChoices, tempoChoices } from "./choice-lists";
 import { QwenToggle } from "./qwen-toggle";
 import { SearchableChoice } from "./searchable-choice";
@@ -134,6 +135,7 @@ function AdvancedRow({ field, ...fields }: SongFields & { field: SongRecipeField
       <TextRow {...row} rows={field === "instruments" || field === "effects" ? 2 : undefined} />
     );
   }
+  const isDrawn = field === "seed" && value !== fields.own.advanced.seed;
   const onBlur = () => {
     const clamped = `${clampSongAdvancedNumber(field, value) ?? ""}`;
     if (clamped !== value) onChange(clamped);
@@ -141,7 +143,7 @@ function AdvancedRow({ field, ...fields }: SongFields & { field: SongRecipeField
   return (
     <TextRow
       {...row}
-      unit={field === "duration" ? "s" : undefined}
+      unit={field === "duration" ? "s" : isDrawn ? DRAWN_SEED_HINT : undefined}
       input={{
         type: "number",
         inputMode: "numeric",

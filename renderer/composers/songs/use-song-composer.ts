@@ -1,14 +1,14 @@
-import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
+import { useCallback, useMemo, useState } from "react";
 import type { GenerationMode } from "../../../shared/kinds/generated-audio-recipes";
 import { FIXED_SONG_MODEL, type SongModelId } from "../../../shared/kinds/song-models";
 import type { SongPresetDraft } from "../../../shared/kinds/song-recipes";
 import type { SongOptionsView } from "../../../shared/kinds/song-views";
 import { isLyriaModelId } from "../../../shared/lyria";
-import type { VariationView } from "../../api/generated-audio-views";
 import { useDiskSpace } from "../../page-kit/disk-space";
 import { useLatest } from "../../ui/use-latest";
 import { generateLabel } from "../generate-button";
-import { type Adoption, comparisonDraftOf, sessionToCarry } from "../presets/adoption";
+import { useAdoption, useFormKeeping, useKeptForm } from "../kept-form";
+import { withOwnSeed } from "../own-fields";
 import { useGeneratedAudioPresets } from "../presets/use-generated-audio-presets";
 import type { ComposerProps } from "../use-composer";
 import { useSubmission } from "../use-submission";
@@ -35,9 +35,25 @@ export type SongComposerProps = Omit<
   "presentation" | "prompt" | "onPromptChange"
 >;
 
+/** What the form shows, and the same without what only a take has filled in. */
+interface Held<Value> {
+  shown: Value;
+  own: Value;
+}
+
+interface KeptSong {
+  stored: Held<SongForm>;
+  direction: Held<string>;
+  audioInput: SongComposerDraft["audioInput"];
+}
+
+type ShownForm = SongForm & { modelId: SongModelId };
+
 /** What the rows are drawn from. It knows nothing of the direction, so typing leaves it the same. */
 export interface SongFields {
-  form: SongForm & { modelId: SongModelId };
+  form: ShownForm;
+  /** The same without what only a take has filled in. */
+  own: ShownForm;
   options: SongOptionsView | undefined;
   edit(change: (form: SongForm) => SongForm): void;
 }
@@ -46,32 +62,36 @@ export function useSongComposer(props: SongComposerProps) {
   const { projectId, initialDraft } = props;
   const catalog = useSongOptions(props.cloudGenerationEnabled ?? false);
   const { options } = catalog;
-  const [direction, setDirection] = useState(initialDraft?.prompt ?? "");
-  const fields = useSongFields(props, options, catalog.defaultModelId);
-  const { form, edit } = fields;
-  const audio = useAudioInput(initialDraft?.audioInput, ({ durationSeconds }) =>
+  const kept = useKeptForm<KeptSong>();
+  const { fields, stored, showTake } = useSongFields(
+    props,
+    kept.form?.stored,
+    options,
+    catalog.defaultModelId,
+  );
+  const { form, own, edit } = fields;
+  const [direction, setDirection] = useState(
+    kept.form?.direction ?? asTyped(initialDraft?.prompt ?? ""),
+  );
+  const initialInput = kept.form ? kept.form.audioInput : initialDraft?.audioInput;
+  const audio = useAudioInput(initialInput, ({ durationSeconds }) =>
     edit((old) => withLengthOf(old, durationSeconds, options)),
   );
 
-  const [adoption, setAdoption] = useState<Adoption<"song"> | null>(null);
-  const ownPresetDraft = options ? presetDraftFromForm(options, form, direction) : null;
-  const comparisonDraft = comparisonDraftOf(adoption, ownPresetDraft);
+  const ownPresetDraft = options ? presetDraftFromForm(options, own, direction.own) : null;
   const presets = useGeneratedAudioPresets({
     projectKind: "song",
     // A simple preset is saved with the advanced values that its choices mean.
     currentDraft:
-      options && ownPresetDraft && form.mode === "simple"
-        ? { ...ownPresetDraft, advanced: advancedSongValuesFromSimple(options, form, []) }
+      options && ownPresetDraft && own.mode === "simple"
+        ? { ...ownPresetDraft, advanced: advancedSongValuesFromSimple(options, own, []) }
         : ownPresetDraft,
-    comparisonDraft,
+    comparisonDraft: ownPresetDraft,
     applyDraft: applyPreset,
-    initialSession: props.initialPresetSession,
+    initialSession: kept.form ? undefined : props.initialPresetSession,
   });
   const submission = useSubmission("song", projectId, (accepted) =>
-    props.onAccepted({
-      ...accepted,
-      presetSession: sessionToCarry(presets, ownPresetDraft, comparisonDraft),
-    }),
+    props.onAccepted({ ...accepted, presetSession: presets.handoff }),
   );
 
   function applyPreset(preset: SongPresetDraft) {
@@ -79,23 +99,37 @@ export function useSongComposer(props: SongComposerProps) {
     const applied = formFromPreset(options, preset, form);
     if (!applied) throw new Error("This preset uses song options that are no longer available.");
     edit(() => applied);
-    setDirection(preset.direction);
-    setAdoption(null);
+    setDirection(asTyped(preset.direction));
     submission.setFailure(null);
   }
 
-  useHydration(props.resolvedVariation, options, (variation, loaded) => {
-    const adoptedForm = formFromVariation(loaded, variation);
-    const adopted = presetDraftFromForm(loaded, adoptedForm, variation.originalPrompt);
-    edit(() => adoptedForm);
-    setDirection(variation.originalPrompt);
-    setAdoption(adopted && comparisonDraft && { adopted, before: comparisonDraft });
-    const { audioInput: input } = variation;
+  const { resolvedVariation: take } = props;
+  useAdoption(options ? songComposerHydrationKey(take) : null, kept.adoptedTake, () => {
+    if (!take || !options) return;
+    const { originalPrompt: shown, audioInput: input } = take;
+    // What a take fills in is no change to a loaded preset.
+    const madeFrom = presets.handoff
+      ? { form: own, prompt: direction.own }
+      : initialDraft && { form: formFromDraft(initialDraft), prompt: initialDraft.prompt };
+    showTake(formFromVariation(options, take), madeFrom?.form);
+    setDirection({ shown, own: madeFrom?.prompt ?? shown });
     audio.adopt(input && { ...input, audioInputId: input.id });
   });
 
-  const { authored: _authored, ...shown } = form;
-  const draft: SongComposerDraft = { ...shown, prompt: direction, audioInput: audio.draft };
+  useFormKeeping(
+    useMemo(
+      () => ({ stored, direction, audioInput: audio.draft }),
+      [stored, direction, audio.draft],
+    ),
+    kept.adoptedTake,
+    !presets.handoff,
+  );
+
+  const draftOf = (
+    { authored: _authored, ...fields }: ShownForm,
+    prompt: string,
+  ): SongComposerDraft => ({ ...fields, prompt, audioInput: audio.draft });
+  const draft = draftOf(withOwnSeed(form, own), direction.shown);
   const busy = submission.generating || props.generationActive === true;
   const hasModel = catalog.availableModelIds.includes(form.modelId);
   const { blocked } = useDiskSpace();
@@ -128,8 +162,8 @@ export function useSongComposer(props: SongComposerProps) {
 
   return {
     fields,
-    direction,
-    setDirection,
+    direction: direction.shown,
+    setDirection: (text: string) => setDirection(asTyped(text)),
     chooseMode,
     chooseModel,
     audio,
@@ -153,7 +187,7 @@ export function useSongComposer(props: SongComposerProps) {
         suitsItsModel(draft),
       async generate() {
         const request = options && buildSongRequest(options, draft, projectId === undefined);
-        if (request) await submission.submit(draft, request);
+        if (request) await submission.submit(draftOf(own, direction.own), request);
         else submission.setFailure(INCOMPLETE_CHOICES);
       },
       statusMessage: busy
@@ -165,46 +199,47 @@ export function useSongComposer(props: SongComposerProps) {
   };
 }
 
+function asTyped<Value>(value: Value): Held<Value> {
+  return { shown: value, own: value };
+}
+
 function useSongFields(
   { initialDraft, projectId }: SongComposerProps,
+  kept: Held<SongForm> | undefined,
   options: SongOptionsView | undefined,
   defaultModelId: SongModelId,
-): SongFields {
-  const [stored, setStored] = useState<SongForm>(() => {
-    if (initialDraft) return formFromDraft(initialDraft);
+) {
+  const [stored, setStored] = useState(() => {
+    if (kept) return kept;
+    if (initialDraft) return asTyped(formFromDraft(initialDraft));
     // An existing song never moves to a paid model by itself.
-    return { ...EMPTY_SONG_FORM, modelId: projectId === undefined ? null : FIXED_SONG_MODEL.id };
+    const modelId = projectId === undefined ? null : FIXED_SONG_MODEL.id;
+    return asTyped<SongForm>({ ...EMPTY_SONG_FORM, modelId });
   });
   const offered = useCallback(
     (form: SongForm) => (options ? withOfferedChoices(options, form) : form),
     [options],
   );
   const edit = useCallback<SongFields["edit"]>(
-    (change) => setStored((old) => change(offered(old))),
+    (change) =>
+      setStored(({ shown, own }) => ({ shown: change(offered(shown)), own: change(offered(own)) })),
     [offered],
   );
-  return useMemo(
-    () => ({
-      form: { ...offered(stored), modelId: stored.modelId ?? defaultModelId },
-      options,
-      edit,
-    }),
-    [stored, offered, defaultModelId, options, edit],
-  );
-}
+  const fields = useMemo<SongFields>(() => {
+    const complete = (form: SongForm) => ({
+      ...offered(form),
+      modelId: form.modelId ?? defaultModelId,
+    });
+    return { form: complete(stored.shown), own: complete(stored.own), options, edit };
+  }, [stored, offered, defaultModelId, options, edit]);
 
-/** Once per state of a take, so that a poll which brings it again overwrites no edits. */
-function useHydration(
-  variation: VariationView<"song"> | undefined,
-  options: SongOptionsView | undefined,
-  onHydrate: (variation: VariationView<"song">, options: SongOptionsView) => void,
-) {
-  const appliedKey = useRef<string>(null);
-  const hydrate = useEffectEvent(onHydrate);
-  useEffect(() => {
-    const key = songComposerHydrationKey(variation);
-    if (!variation || !options || key === null || key === appliedKey.current) return;
-    appliedKey.current = key;
-    hydrate(variation, options);
-  }, [variation, options]);
+  return {
+    fields,
+    stored,
+    showTake: (shown: SongForm, madeFrom: SongForm | undefined) =>
+      setStored((old) => ({
+        shown,
+        own: { ...(madeFrom ?? withOwnSeed(shown, old.own)), mode: shown.mode },
+      })),
+  };
 }
