@@ -42,9 +42,7 @@ export function EnvironmentStats({ system, huggingFace }: ModelCatalogResponse) 
           <dd title={value} className="mt-2.5 truncate font-semibold text-lg tabular-nums">
             {value}
           </dd>
-          <dd title={hint} className="truncate text-muted-foreground text-xs">
-            {hint}
-          </dd>
+          <dd className="wrap-anywhere text-pretty text-muted-foreground text-xs">{hint}</dd>
         </div>
       ))}
     </dl>

@@ -15,4 +15,4 @@ export function fromRepository(repo: string, filter: Omit<CatalogModelSource, "r
   };
 }
 
-export const NOT_YET_USABLE = "Can be installed, but Tolmira doesn't generate with it yet";
+export const NOT_YET_USABLE = "Can be installed, but Tolmira doesn’t generate with it yet";

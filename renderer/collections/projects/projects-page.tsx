@@ -62,7 +62,7 @@ export function ProjectsPage() {
         actionLabel="Create project"
         onCreate={() => setCreateOpen(true)}
       >
-        <div className="absolute -inset-y-24 -left-32 hidden w-[min(56rem,100%)] rounded-pill bg-orange-700/80 blur-[5rem] in-data-[app-theme=tolmira]:block" />
+        <div className="absolute inset-0 hidden bg-linear-to-r from-[28rem] from-orange-700/80 via-[36rem] via-orange-700/70 to-orange-700/0 in-data-[app-theme=tolmira]:block" />
       </CollectionHeader>
 
       <ListSection

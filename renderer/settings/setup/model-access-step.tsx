@@ -9,7 +9,7 @@ import {
 } from "../cards/hugging-face-card";
 import { OUTSIDE_PAGES } from "../cards/outside-links";
 import { SettingsList } from "../cards/settings-row";
-import { StepFooter } from "./step-footer";
+import { StepButton, StepFooter } from "./step-footer";
 
 interface ModelAccessStepProps {
   status: OnboardingStatus;
@@ -46,9 +46,9 @@ export function ModelAccessStep(props: ModelAccessStepProps) {
         <Button variant="outline" size="lg" disabled={requesting || token.busy} onClick={onBack}>
           Back
         </Button>
-        <Button size="lg" disabled={!canStart} busy={requesting} onClick={onStart}>
+        <StepButton disabled={!canStart} busy={requesting} onClick={onStart}>
           {startLabel(status)}
-        </Button>
+        </StepButton>
       </StepFooter>
     </>
   );

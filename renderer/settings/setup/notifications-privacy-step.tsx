@@ -6,7 +6,7 @@ import {
   SystemNotificationsCard,
 } from "../cards/privacy-cards";
 import { SettingsList } from "../cards/settings-row";
-import { StepFooter } from "./step-footer";
+import { StepButton, StepFooter } from "./step-footer";
 
 interface NotificationsPrivacyStepProps {
   blocked: boolean;
@@ -30,9 +30,9 @@ export function NotificationsPrivacyStep(props: NotificationsPrivacyStepProps) {
           Back
         </Button>
         {/* Nobody goes on believing that they have opted out when that wasn't saved. */}
-        <Button size="lg" disabled={blocked || busy || usageSave === "failed"} onClick={onContinue}>
+        <StepButton disabled={blocked || busy || usageSave === "failed"} onClick={onContinue}>
           Continue
-        </Button>
+        </StepButton>
       </StepFooter>
     </>
   );

@@ -69,7 +69,8 @@ export function OnboardingPage() {
             </p>
             <StepMeter reached={status ? number : 0} />
           </div>
-          <div className="flex flex-col gap-1.5">
+          {/* As high without an intro, so that the buttons stay where they are. */}
+          <div className="flex min-h-15.5 flex-col gap-1.5">
             <h1 aria-live="polite" className="page-title">
               {running ? progressLabel(status) : STEPS[step].heading}
             </h1>

@@ -6,6 +6,7 @@ import { cn } from "../../ui/class-names";
 import { formatBytes } from "../../ui/format-bytes";
 import { Notice } from "../../ui/notice";
 import { Progress } from "../../ui/progress";
+import { StepFooter } from "./step-footer";
 
 export function SetupProgress({ status }: { status: OnboardingStatus }) {
   const { error, requesting, refresh, cancel } = useOnboarding();
@@ -40,14 +41,17 @@ export function SetupProgress({ status }: { status: OnboardingStatus }) {
           {error}
         </Notice>
       )}
-      <Button
-        variant="ghost"
-        className="-mr-3 self-end text-muted-foreground hover:text-foreground"
-        busy={requesting || phase === "cancelling"}
-        onClick={cancel}
-      >
-        Cancel setup
-      </Button>
+      <StepFooter>
+        <Button
+          variant="ghost"
+          size="lg"
+          className="-mr-5 ml-auto text-muted-foreground hover:text-foreground"
+          busy={requesting || phase === "cancelling"}
+          onClick={cancel}
+        >
+          Cancel setup
+        </Button>
+      </StepFooter>
     </>
   );
 }

@@ -2,11 +2,10 @@ import { Boxes, Library } from "lucide-react";
 import type { OnboardingPlan } from "../../../shared/onboarding";
 import { useAppSettings } from "../../page-kit/app-settings";
 import { useOnboarding } from "../../page-kit/onboarding";
-import { Button } from "../../ui/button";
 import { formatBytes } from "../../ui/format-bytes";
 import { ROW_TINTS, SettingsList, SettingsRow } from "../cards/settings-row";
 import { StorageLocationButtons } from "../cards/storage-location-buttons";
-import { StepFooter } from "./step-footer";
+import { StepButton, StepFooter } from "./step-footer";
 
 const STORES = [
   { store: "model", title: "Models", icon: Boxes, tint: ROW_TINTS.models },
@@ -37,9 +36,9 @@ export function StorageStep({ plan, blocked, onContinue }: StorageStepProps) {
           </p>
           <p className="help-text">Keep another 2 GB free for generated audio.</p>
         </div>
-        <Button size="lg" disabled={blocked} onClick={onContinue}>
+        <StepButton disabled={blocked} onClick={onContinue}>
           Continue
-        </Button>
+        </StepButton>
       </StepFooter>
     </>
   );

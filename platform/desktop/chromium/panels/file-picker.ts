@@ -81,7 +81,7 @@ async function act({ action, entry }: PanelAction, view: PickerView, { picks }: 
   if (picks === "file" && !found) throw new Error("There is no file at this location.");
   if (picks === "new-file") {
     if ((await nearestFolder(path)) !== dirname(path))
-      throw new Error("That folder doesn't exist.");
+      throw new Error("That folder doesn’t exist.");
     if (found && !(await mayReplace(path))) return { folder: view.folder, entry: path };
   }
   return path;

@@ -23,7 +23,7 @@ export async function askInMessageBox(options: MessageBoxOptions, parent?: BaseW
   try {
     const answer = await panel.ask(html`
       <h1 class="${type}">${message}</h1>
-      <p class="detail">${detail}</p>
+      <p class="detail">${detail.split(/^(• .*)$/m).map(drawPart)}</p>
       <footer>${buttons.map(
         (label, index) => html`
           <button value="${index}" ${index === defaultId && html`class="default" autofocus`}>${label}</button>`,
@@ -32,4 +32,9 @@ export async function askInMessageBox(options: MessageBoxOptions, parent?: BaseW
   } finally {
     panel.close();
   }
+}
+
+/** A list's points hang from their bullets. */
+function drawPart(text: string) {
+  return text.startsWith("• ") ? html`<span class="point">${text}</span>` : html`${text}`;
 }

@@ -6,6 +6,10 @@ export const PANEL_STYLE = `
   h1 { font-size: 15px; line-height: 1.35; }
   h1.warning::before, h1.error::before { content: "⚠︎ "; color: #d97706; }
   .detail { flex: 1; overflow: auto; white-space: pre-wrap; overflow-wrap: anywhere; }
+  .point { display: inline-block; padding-left: 0.85em; text-indent: -0.85em; }
+  ::-webkit-scrollbar { width: 10px; }
+  ::-webkit-scrollbar-thumb { border: 2px solid transparent; border-radius: 5px;
+    background: #8886 padding-box; }
   .problem { font-weight: 600; }
   footer { display: flex; flex-direction: row-reverse; gap: 8px; }
   footer .aside { margin-right: auto; }
