@@ -1,5 +1,5 @@
 import { type MouseEvent, useEffect, useRef } from "react";
-import { Outlet, useLocation, useNavigate } from "react-router";
+import { Outlet, useLocation, useNavigate, useNavigationType } from "react-router";
 import { mcpProjectPath } from "../../shared/mcp-destinations";
 import { useAppSettings } from "../page-kit/app-settings";
 import { requestMainWindowClose, useMenuActions } from "../page-kit/menu-actions";
@@ -104,7 +104,9 @@ function useMcpHandOff(movingStorage: boolean) {
 /** After a change of page the next Tab is in the new page, unless that has placed the focus. */
 function useFocusOnNewPage() {
   const { pathname } = useLocation();
-  const shownPath = useRef(pathname);
+  // Setup leads to its first page with the layout, and a window that opens begins at the top.
+  const isOpening = useNavigationType() === "POP";
+  const shownPath = useRef(isOpening ? pathname : null);
   useEffect(() => {
     if (shownPath.current === pathname) return;
     shownPath.current = pathname;

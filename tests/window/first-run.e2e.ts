@@ -35,6 +35,7 @@ it("leads from a fresh profile to a window of one's own, by keyboard alone", asy
   hub.fault = {};
   await press(button("Retry setup"));
   await page.waitForURL("**/songs");
+  await expect.poll(() => page.locator("main :focus").count()).toBe(1);
 
   await press(page.getByRole("link", { name: "Settings" }));
   await heading("Settings");

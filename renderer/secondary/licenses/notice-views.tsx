@@ -37,7 +37,8 @@ function NoticeInlineText({ text, query }: TextProps) {
     const isToken = index % 2 === 1;
     if (!isToken) return <HighlightedText key={index} text={piece} query={query} />;
     return piece.startsWith("`") ? (
-      <code key={index}>
+      // An option of a program breaks after its dashes, unless it is a box of its own.
+      <code key={index} className="inline-block">
         <HighlightedText text={piece.slice(1, -1)} query={query} />
       </code>
     ) : (

@@ -122,7 +122,11 @@ function ClientConfigurations({ configurations }: Pick<McpSettingsView, "configu
               Copy
             </Button>
           </div>
-          <pre className="h-48 overflow-auto rounded-lg bg-wash p-3 font-mono text-xs/5">
+          <pre
+            // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what has the focus
+            tabIndex={0}
+            className="h-48 overflow-auto rounded-lg bg-wash p-3 font-mono text-xs/5"
+          >
             {configurations[key]}
           </pre>
         </TabsContent>

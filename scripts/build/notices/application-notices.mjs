@@ -25,12 +25,13 @@ function ffmpegNotice() {
     execFileSync(FFMPEG, flags, { encoding: "utf8" });
   const [version, ...details] = ask("-version").split("\n");
   const configuration = details.find((line) => line.startsWith("configuration:")) ?? "";
-  const hasX264 = configuration.includes("--enable-libx264");
+  const options = configuration.split(/\s+/).slice(1);
+  const hasX264 = options.includes("--enable-libx264");
   return [
     "Exports and audiograms are converted by a copy of FFmpeg, which runs as a program of its own.",
     "",
     `- ${version}`,
-    `- Configuration: \`${configuration.replace("configuration:", "").trim() || "default"}\``,
+    `- Configuration: ${options.map((option) => `\`${option}\``).join(" ") || "default"}`,
     "- Source: https://ffmpeg.org/download.html",
     ...(hasX264
       ? [
