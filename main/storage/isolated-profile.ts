@@ -47,21 +47,17 @@ export function prepareOnboardingTestRoot(repositoryRoot: string) {
   } catch (error) {
     if (!hasErrorCode(error, "EEXIST")) throw error;
   }
-  validateOnboardingTestRoot(root, repositoryRoot);
+  validateOnboardingTestRoot(root);
   return root;
 }
 
-function validateOnboardingTestRoot(root: string, repositoryRoot: string) {
-  const expected = onboardingTestRoot(repositoryRoot);
-  if (resolve(root) !== expected) {
-    throw new Error("Onboarding tests must use the dedicated repository test directory.");
-  }
-  if (!isPrivateFolder(expected) || realpathSync.native(expected) !== expected) {
+function validateOnboardingTestRoot(root: string) {
+  if (!isPrivateFolder(root) || realpathSync.native(root) !== root) {
     throw new Error(
       "The onboarding test directory must be a private, owned directory without symlinks.",
     );
   }
-  const marker = join(expected, MARKER_NAME);
+  const marker = join(root, MARKER_NAME);
   if (!lstatSync(marker).isFile() || readFileSync(marker, "utf8") !== MARKER) {
     throw new Error("The onboarding test profile marker is invalid.");
   }

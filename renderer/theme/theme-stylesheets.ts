@@ -1,15 +1,13 @@
 import type { AppThemeId } from "../../shared/app-theme";
 import { PRODUCT_AREAS, type ProductArea } from "../../shared/product-area-gradients";
 import { tolmiraComponentTokens } from "../../shared/themes/component-tokens";
-import { APP_THEME_REGISTRY } from "../../shared/themes/registry";
+import { getThemeDefinition } from "../../shared/themes/registry";
 import type { AppThemeDefinition, TokenMap } from "../../shared/themes/theme-definition";
 import { tolmiraTheme } from "../../shared/themes/tolmira";
 
 /** Built when it is first worn: all themes together would cost every start a third of a megabyte. */
 export function themeStylesheet(id: AppThemeId) {
-  return APP_THEME_REGISTRY.filter((theme) => theme.id === id)
-    .map((theme) => buildThemeStylesheet(theme, `:root[data-app-theme="${id}"]`))
-    .join("\n");
+  return buildThemeStylesheet(getThemeDefinition(id), `:root[data-app-theme="${id}"]`);
 }
 
 /** The default theme, for as long as the page doesn't know the chosen one. */
