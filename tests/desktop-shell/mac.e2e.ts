@@ -9,7 +9,7 @@ import { temporaryFolder } from "../setup/temporary-folder";
 const ON_A_MAC =
   "--import=data:text/javascript,Object.defineProperty(process,'platform',{value:'darwin'})";
 
-it("on a Mac passes a stray link on, gets a closed window back, and ends with its browser", async () => {
+it("on a Mac leaves Ctrl to text fields, passes a stray link on, gets a closed window back, and ends with its browser", async () => {
   const programs = temporaryFolder();
   const [chrome, open, opened] = ["Google Chrome", "open", "opened"].map((name) =>
     join(programs, name),
@@ -23,6 +23,15 @@ it("on a Mac passes a stray link on, gets a closed window back, and ends with it
       TOLMIRA_BROWSER: chrome,
     },
   });
+  const leavesKeyToField = await app.mainWindow.evaluate(() => {
+    const field = document.body.appendChild(document.createElement("input"));
+    const press = { key: "t", bubbles: true, cancelable: true };
+    return ["ctrlKey", "metaKey"].map((modifier) =>
+      field.dispatchEvent(new KeyboardEvent("keydown", { ...press, [modifier]: true })),
+    );
+  });
+  expect(leavesKeyToField).toEqual([true, false]);
+
   const browser = await app.mainWindow.context().browser()?.newBrowserCDPSession();
 
   await browser?.send("Target.createTarget", { url: "https://example.invalid/a?b=c" });
