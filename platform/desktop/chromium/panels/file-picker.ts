@@ -148,7 +148,7 @@ async function listFolder(folder: string, { picks, filters = [] }: PickerOptions
 }
 
 function unreadable(folder: string) {
-  const sentence = `The folder “${basename(folder) || folder}” can't be read.`;
+  const sentence = `The folder “${basename(folder) || folder}” can’t be read.`;
   if (process.platform !== "darwin") return sentence;
   return `${sentence} Tolmira may need your permission in System Settings > Privacy & Security.`;
 }
