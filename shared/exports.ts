@@ -7,7 +7,7 @@ export interface ExportedVariation {
   variationId: string;
 }
 
-/** In the order of the export menus. */
+/** In the order of the export menus. An id is also the ending of its files. */
 export const GENERATED_AUDIO_EXPORT_FORMATS = [
   { id: "wav", label: "WAV" },
   { id: "aiff", label: "AIFF" },
@@ -26,10 +26,10 @@ export function isGeneratedAudioExportFormat(value: unknown): value is Generated
   return GENERATED_AUDIO_EXPORT_FORMATS.some(({ id }) => id === value);
 }
 
-/** How a format is called in file names, in messages and in the save dialog's filter. */
+/** How a format is called in messages and in the save dialog's filter. */
 export function generatedAudioExportFormatDetails(format: GeneratedAudioExportFormat) {
   const label = format.toUpperCase();
-  return { extension: format, label, filterName: `${label} audio` };
+  return { label, filterName: `${label} audio` };
 }
 
 export const GENERATED_AUDIO_EXPORT_RANGES = ["trimmed", "untrimmed"] as const;

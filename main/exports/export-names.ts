@@ -1,8 +1,4 @@
-import {
-  type GeneratedAudioExportFormat,
-  type GeneratedAudioExportRange,
-  generatedAudioExportFormatDetails,
-} from "../../shared/exports";
+import type { GeneratedAudioExportFormat, GeneratedAudioExportRange } from "../../shared/exports";
 
 export const MAX_DEFAULT_TITLE_BYTES = 180;
 export const MAX_EXPORT_DIRECTORY_BYTES = 220;
@@ -13,8 +9,7 @@ export function suggestedGeneratedAudioExportFileName(
   range: GeneratedAudioExportRange,
   format: GeneratedAudioExportFormat,
 ) {
-  const { extension } = generatedAudioExportFormatDetails(format);
-  return `${sanitizedExportBaseName(title, UNTITLED_AUDIO)}-${range}.${extension}`;
+  return `${sanitizedExportBaseName(title, UNTITLED_AUDIO)}-${range}.${format}`;
 }
 
 export function suggestedTolmiraProjectAudioExportDirectoryName(projectName: string) {

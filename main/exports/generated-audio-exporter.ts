@@ -1,9 +1,8 @@
 import { setMaxListeners } from "node:events";
-import {
-  type FileExportResult,
-  type FolderExportResult,
-  type GeneratedAudioExportRequest,
-  generatedAudioExportFormatDetails,
+import type {
+  FileExportResult,
+  FolderExportResult,
+  GeneratedAudioExportRequest,
 } from "../../shared/exports";
 import { getPlaylist } from "../collections/playlists/playlists";
 import { getTolmiraProject } from "../collections/projects/project-detail";
@@ -125,8 +124,7 @@ export class GeneratedAudioExporter {
     const chosenPath = await choose({ projectKind, range, format, suggestedFileName });
     if (chosenPath === null) return CANCELLED;
 
-    const { extension } = generatedAudioExportFormatDetails(format);
-    const target = destinationWithExtension(chosenPath, extension);
+    const target = destinationWithExtension(chosenPath, format);
     await withGeneratedArtifactLock(source, () =>
       format === "wav"
         ? writeGeneratedAudioWaveExportLocked(source, target, audio, range)

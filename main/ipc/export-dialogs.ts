@@ -14,11 +14,11 @@ export function chooseAudioDestination(
   window: BrowserWindow,
   { projectKind, range, format, suggestedFileName }: GeneratedAudioExportDestinationRequest,
 ) {
-  const { label, filterName, extension } = generatedAudioExportFormatDetails(format);
+  const { label, filterName } = generatedAudioExportFormatDetails(format);
   const rangeLabel = range === "trimmed" ? "Trimmed" : "Untrimmed";
   return chooseFile(window, suggestedFileName, {
     title: `Export ${rangeLabel} ${generatedAudioOwner(projectKind).label} as ${label}`,
-    filter: { name: filterName, extensions: [extension] },
+    filter: { name: filterName, extensions: [format] },
   });
 }
 

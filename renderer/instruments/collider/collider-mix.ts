@@ -13,7 +13,7 @@ import {
   withoutLostAudio,
 } from "../mix/mix-surface";
 import type { ActionScope } from "../session/action-scope";
-import { DebouncedEmitter, IntervalBatcher, ThrottledEmitter } from "../session/emitters";
+import { IntervalBatcher, ThrottledEmitter } from "../session/emitters";
 import type { InstrumentSession } from "../session/instrument-session";
 import { SendChannel } from "../session/send-channel";
 
@@ -49,8 +49,6 @@ export class ColliderMix {
     send: () => this.#push(),
     onFailure: (error) => this.session.report(error, "Couldn’t update the blend.", "blend"),
   });
-
-  readonly #pause = new DebouncedEmitter<() => void>(ROSTER_PAUSE_MS, (resume) => resume());
 
   constructor(private readonly session: InstrumentSession<ColliderLiveSession>) {
     this.requests = new LiveMix(session, ({ listener, nodes }) =>
@@ -96,7 +94,6 @@ export class ColliderMix {
   }
 
   stopSending() {
-    this.#pause.flush();
     return this.#pushes.cancel();
   }
 
@@ -176,10 +173,7 @@ export class ColliderMix {
 
     let failure: unknown;
     for (let tries = 0; tries < ROSTER_TRIES; tries++) {
-      // One pause before the second try, and two before the third.
-      for (let pauses = 0; pauses < tries && current(); pauses++) {
-        await new Promise<void>((resume) => this.#pause.schedule(resume));
-      }
+      if (tries > 0) await new Promise((resume) => setTimeout(resume, tries * ROSTER_PAUSE_MS));
       const live = current();
       if (!live) return;
       try {
