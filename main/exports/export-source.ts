@@ -3,8 +3,8 @@ import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import { isIntegerBetween } from "../../shared/guards";
 import type {
   GeneratedAudioProjectView,
-  TrimCues,
   VariationAudio,
+  VariationTrim,
 } from "../../shared/kinds/generated-audio-views";
 import { generatedAudioOwner } from "../generated-audio/generated-audio-owner";
 import { getSampleProject } from "../generated-audio/samples/sample-projects";
@@ -26,7 +26,7 @@ export interface GeneratedAudioExportSource {
   sourceSampleRateHz: number;
   sourceChannelCount: number;
   sourceFrameCount: number;
-  trim: TrimCues;
+  trim: VariationTrim;
 }
 
 export type ExportedProject = Pick<

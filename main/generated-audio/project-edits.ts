@@ -1,5 +1,5 @@
 import { and, eq, gte } from "drizzle-orm";
-import type { TrimCues } from "../../shared/kinds/generated-audio-views";
+import type { VariationTrim } from "../../shared/kinds/generated-audio-views";
 import { NOW } from "../db/clock";
 import { type Database, getDb } from "../db/database";
 import type { GeneratedAudioKind, KindTypes } from "./kind";
@@ -37,7 +37,7 @@ export async function updateVariationTrim<T extends KindTypes>(
   kind: GeneratedAudioKind<T>,
   projectId: string,
   variationId: string,
-  { startFrame, endFrame }: Unchecked<TrimCues>,
+  { startFrame, endFrame }: Unchecked<VariationTrim>,
 ) {
   const refusal = (message: string) => new kind.texts.ProjectError(400, message, "invalid_trim");
   if (!isFrame(startFrame) || !isFrame(endFrame))
@@ -86,7 +86,7 @@ async function storeTrim(
   kind: GeneratedAudioKind,
   projectId: string,
   variationId: string,
-  { startFrame, endFrame }: TrimCues,
+  { startFrame, endFrame }: VariationTrim,
 ) {
   if (startFrame < 0 || startFrame >= endFrame) return false;
   const { variations } = kind;

@@ -7,7 +7,7 @@ import type {
   SoundFxWorkflowInput,
   ToneWorkflowInput,
 } from "../../shared/kinds/generated-audio-recipes";
-import type { AcceptedVariation, TrimCues } from "../../shared/kinds/generated-audio-views";
+import type { AcceptedVariation, VariationTrim } from "../../shared/kinds/generated-audio-views";
 import type { SongRequest } from "../../shared/kinds/song-views";
 import { apiDelete, apiFetch, apiGet, apiPost, apiPut, readApiError } from "./api-client";
 import { generatedAudioApiPath } from "./generated-audio-owner";
@@ -71,7 +71,7 @@ export function generatedAudioProjectApi<K extends Kind>(kind: K) {
     renameProject: (projectId: string, title: string) =>
       apiPut<ProjectAnswer>(path(projectId, "title"), { title }).then(projectOf),
 
-    saveVariationTrim: (projectId: string, variationId: string, trim: TrimCues) =>
+    saveVariationTrim: (projectId: string, variationId: string, trim: VariationTrim) =>
       apiPut<VariationAnswer>(path(projectId, "variations", variationId, "trim"), {
         startFrame: trim.startFrame,
         endFrame: trim.endFrame,

@@ -9,6 +9,7 @@ import {
   Square,
 } from "lucide-react";
 import type { ReactNode } from "react";
+import { clamp } from "../../shared/clamp";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import { formatPlaybackClock } from "../../shared/playback-clock";
 import { getGeneratedAudioOwner } from "../api/generated-audio-owner";
@@ -167,9 +168,6 @@ function Separator() {
 }
 
 /** Times are those of the source: a trim from 1 s to 3 s begins at "0:01:00 / 0:03:00". */
-export function playbackClockText(time: number, startTime: number, endTime?: number) {
-  if (endTime === undefined) return formatPlaybackClock(Math.max(startTime, time));
-  const end = Math.max(startTime, endTime);
-  const shown = Math.max(startTime, Math.min(time, end));
-  return `${formatPlaybackClock(shown)} / ${formatPlaybackClock(end)}`;
+export function playbackClockText(time: number, start: number, end: number) {
+  return `${formatPlaybackClock(clamp(time, start, end))} / ${formatPlaybackClock(end)}`;
 }

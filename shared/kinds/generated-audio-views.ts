@@ -15,7 +15,7 @@ import type { ToneGenerationType } from "./tone-types";
 // Projects and variations as the API answers them. `GeneratedAudio…` is what all kinds have in
 // common; each kind's own shapes extend it. Timestamps are ISO 8601 texts in UTC.
 
-export interface TrimCues {
+export interface VariationTrim {
   startFrame: number;
   endFrame: number;
 }
@@ -25,7 +25,7 @@ export interface VariationAudio {
   sourceSampleRateHz: number | null;
   sourceChannelCount: number | null;
   sourceFrameCount: number | null;
-  trim: TrimCues | null;
+  trim: VariationTrim | null;
 }
 
 /** One take of a project. Status, progress, prompts, seed and error are its latest attempt's. */

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { audiogramBadgeLabel } from "../../../shared/audiogram-design";
 import type { ExportedVariation } from "../../../shared/exports";
-import type { TrimCues } from "../../../shared/kinds/generated-audio-views";
+import type { VariationTrim } from "../../../shared/kinds/generated-audio-views";
 import { peakStoreForVariation } from "../../../shared/peaks/audiowaveform";
 import type { PeakStore } from "../../../shared/peaks/peak-store";
 import type { ProjectView } from "../../api/generated-audio-views";
@@ -15,7 +15,7 @@ export interface AudiogramTake extends ExportedVariation {
   sourceSampleRateHz: number;
   sourceChannelCount: number | null;
   sourceFrameCount: number;
-  trim: TrimCues;
+  trim: VariationTrim;
 }
 
 type TakeAssets =

@@ -1,21 +1,15 @@
 import { type CSSProperties, type RefObject, useEffect, useMemo, useRef, useState } from "react";
 import { EDITOR_SPIKE_TIMELINE_SAMPLES_PER_PIXEL } from "../../../shared/editor-spike";
-import type { TimelineTrack } from "../../playback/engine/timeline-engine";
+import type { TimelineClip } from "../../playback/engine/timeline-engine";
 import { useAppThemeId, useIsDarkTheme } from "../../theme/theme-context";
 import { Button } from "../../ui/button";
-import { clipOf, clipTimes } from "../timeline/timeline";
-import {
-  TimelineProvider,
-  useTimeline,
-  useTimelineState,
-  useTimelineTracks,
-} from "../timeline/timeline-provider";
+import { TimelineProvider, useTimeline, useTimelineState } from "../timeline/timeline-provider";
 import { TimelineView } from "../timeline/timeline-view";
 import { generatedAudioWaveformTheme } from "../timeline/waveform-theme";
 import { GeneratedAudioEditorPlaybackProvider } from "../trim/playback-provider";
 import { GeneratedAudioEditorTransport } from "../trim/transport";
 import { GeneratedAudioTrimLayer } from "../trim/trim-layer";
-import { editorSpikeTrack, FIXTURE_NAME, type Fixture } from "./fixture";
+import { editorSpikeClip, FIXTURE_NAME, type Fixture } from "./fixture";
 import type { EditorSpikeSession } from "./session";
 
 const WAVE_HEIGHT = 128;
@@ -37,10 +31,8 @@ interface InsideEditorProps extends SessionProps {
 
 /** The pieces of the real trim editor. It starts from the trim that is persisted when it mounts. */
 export function EditorSpikeEditor({ session, fixture }: SessionProps & { fixture: Fixture }) {
-  const [firstTracks] = useState(() => [
-    editorSpikeTrack(fixture, session.getState().persistedTrim),
-  ]);
-  const [tracks, setTracks] = useState<readonly TimelineTrack[]>(firstTracks);
+  const [firstClip] = useState(() => editorSpikeClip(fixture, session.getState().persistedTrim));
+  const [clip, setClip] = useState(firstClip);
   const gestureFlagRef = useRef(false);
   const container = useRef<HTMLDivElement>(null);
   const [themeId, dark] = [useAppThemeId(), useIsDarkTheme()];
@@ -48,19 +40,18 @@ export function EditorSpikeEditor({ session, fixture }: SessionProps & { fixture
     () => generatedAudioWaveformTheme(dark, "sample", themeId),
     [dark, themeId],
   );
-  useEffect(() => session.editorMounted(firstTracks), [session, firstTracks]);
+  useEffect(() => session.editorMounted(firstClip), [session, firstClip]);
 
-  function show(changed: readonly TimelineTrack[], dragging: boolean) {
-    setTracks(changed);
-    session.tracksChanged(changed, { dragging });
+  function show(changed: TimelineClip, dragging: boolean) {
+    setClip(changed);
+    session.clipChanged(changed, { dragging });
   }
 
   return (
     <TimelineProvider
-      tracks={tracks}
-      sampleRate={fixture.audioBuffer.sampleRate}
+      clip={clip}
       samplesPerPixel={EDITOR_SPIKE_TIMELINE_SAMPLES_PER_PIXEL}
-      onTracksChange={(changed) => show(changed, gestureFlagRef.current)}
+      onClipChange={(changed) => show(changed, gestureFlagRef.current)}
       onReady={() => session.update({ ready: true })}
       onError={session.fail}
     >
@@ -68,7 +59,7 @@ export function EditorSpikeEditor({ session, fixture }: SessionProps & { fixture
         <EditorSpikeControls session={session} container={container} />
         <GeneratedAudioTrimLayer
           gestureFlagRef={gestureFlagRef}
-          onTracksCommit={(changed) => show(changed, false)}
+          onClipCommit={(changed) => show(changed, false)}
           trimLabel={FIXTURE_NAME}
         >
           <EditorSpikeHandleReadiness session={session} container={container} />
@@ -89,13 +80,12 @@ export function EditorSpikeEditor({ session, fixture }: SessionProps & { fixture
 function EditorSpikeControls({ session, container }: InsideEditorProps) {
   const timeline = useTimeline();
   const { isReady, isPlaying } = useTimelineState();
-  const clip = clipOf(useTimelineTracks().tracks);
   const timeScaleHeight = useTimeScaleHeight(container);
   useEffect(() => session.update({ playbackStarted: isPlaying }), [session, isPlaying]);
 
   return (
     <div data-editor-spike-controls data-time-scale-height={timeScaleHeight} className="grid gap-3">
-      <GeneratedAudioEditorTransport projectKind="sample" {...(clip && clipTimes(clip))} />
+      <GeneratedAudioEditorTransport projectKind="sample" />
       <div className="flex gap-2">
         {CONTROLS.map(({ action, label }) => (
           <Button

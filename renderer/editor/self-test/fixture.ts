@@ -3,12 +3,13 @@ import {
   EDITOR_SPIKE_SOURCE_FRAME_COUNT,
   EDITOR_SPIKE_SOURCE_SAMPLE_RATE,
 } from "../../../shared/editor-spike";
+import type { VariationTrim } from "../../../shared/kinds/generated-audio-views";
 import { parseAudiowaveformBinary } from "../../../shared/peaks/audiowaveform";
 import type { PeakStore } from "../../../shared/peaks/peak-store";
 import { apiFetch } from "../../api/api-client";
 import { decodeEditorAudio } from "../../playback/engine/editor-audio-context";
-import { buildClipTrack } from "../trim/clip-track";
-import { createTrimGeometry, type TrimGeometry, type VariationTrim } from "../trim/trim-model";
+import { buildClip } from "../trim/clip";
+import { createTrimGeometry, type TrimGeometry } from "../trim/trim-model";
 
 export const FIXTURE_NAME = "Authenticated fixture";
 
@@ -55,9 +56,9 @@ export async function decodeFixture(bytes: ArrayBuffer) {
   return { bytes, audioBuffer, geometry: createTrimGeometry(source, audioBuffer) };
 }
 
-export function editorSpikeTrack(fixture: Fixture, trim: VariationTrim) {
-  return buildClipTrack(
-    { trackId: "editor-spike-track", clipId: "editor-spike-clip", name: FIXTURE_NAME, ...fixture },
+export function editorSpikeClip(fixture: Fixture, trim: VariationTrim) {
+  return buildClip(
+    { id: "editor-spike-clip", name: FIXTURE_NAME, ...fixture },
     fixture.geometry.decodedGeometryFromTrim(trim),
   );
 }

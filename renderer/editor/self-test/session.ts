@@ -7,8 +7,7 @@ import {
   closeEditorAudioContext,
   editorAudioContext,
 } from "../../playback/engine/editor-audio-context";
-import type { TimelineTrack } from "../../playback/engine/timeline-engine";
-import { clipOf } from "../timeline/timeline";
+import type { TimelineClip } from "../../playback/engine/timeline-engine";
 import { decodeFixture, type Fixture, fetchFixture } from "./fixture";
 
 const FULL_TRIM = { startFrame: 0, endFrame: EDITOR_SPIKE_SOURCE_FRAME_COUNT };
@@ -98,14 +97,14 @@ export class EditorSpikeSession {
   }
 
   /** Answers the function that the editor calls when it goes. */
-  editorMounted(tracks: readonly TimelineTrack[]) {
+  editorMounted(clip: TimelineClip) {
     const { editorMounts, activeEditorMounts } = this.#state;
     this.update({
       interactionReady: false,
       editorMounts: editorMounts + 1,
       activeEditorMounts: activeEditorMounts + 1,
     });
-    this.tracksChanged(tracks, { dragging: false });
+    this.clipChanged(clip, { dragging: false });
     return () => {
       this.update({ activeEditorMounts: this.#state.activeEditorMounts - 1 });
       if (this.#state.audioContextState !== "closing") return;
@@ -117,10 +116,9 @@ export class EditorSpikeSession {
   }
 
   /** The preview of a gesture moves the clip, and leaves the persisted trim alone. */
-  tracksChanged(tracks: readonly TimelineTrack[], { dragging }: { dragging: boolean }) {
+  clipChanged(clip: TimelineClip, { dragging }: { dragging: boolean }) {
     const { fixture, trimCommitRevision } = this.#state;
-    const clip = clipOf(tracks);
-    if (!clip || !fixture) return;
+    if (!fixture) return;
     this.update({
       trimmedStartSamples: clip.offsetSamples,
       trimmedDurationSamples: clip.durationSamples,

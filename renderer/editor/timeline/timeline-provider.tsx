@@ -11,20 +11,20 @@ import {
 import {
   createTimelineAudioEngine,
   type TimelineAudioEngine,
-  type TimelineTrack,
+  type TimelineClip,
 } from "../../playback/engine/timeline-engine";
 import { useLatest } from "../../ui/use-latest";
 import { Timeline, type TimelineOptions } from "./timeline";
 
-interface TimelineTracks {
-  /** Keep the same array while nothing has changed: another one ends playback. */
-  tracks: readonly TimelineTrack[];
-  /** Without it, nothing can be trimmed. */
-  onTracksChange?(tracks: readonly TimelineTrack[]): void;
+interface ShownClip {
+  /** Keep the same object while nothing has changed: another one ends playback. */
+  clip: TimelineClip;
+  /** Hears of every step of a trim, before it is committed. */
+  onClipChange(clip: TimelineClip): void;
 }
 
-/** The options are read once. */
-interface TimelineProviderProps extends TimelineOptions, TimelineTracks {
+/** The zoom is read once. */
+interface TimelineProviderProps extends TimelineOptions, ShownClip {
   createEngine?(): TimelineAudioEngine;
   onReady?(): void;
   /** The engine could not be made. */
@@ -33,19 +33,15 @@ interface TimelineProviderProps extends TimelineOptions, TimelineTracks {
 }
 
 const TimelineContext = createContext<Timeline | null>(null);
-const TracksContext = createContext<TimelineTracks>({ tracks: [] });
+const ClipContext = createContext<ShownClip | null>(null);
 
 /** One timeline, for the view, the transport and the handles below it. */
 export function TimelineProvider(props: TimelineProviderProps) {
-  const { tracks, onTracksChange, children } = props;
-  const [timeline] = useState(() => {
-    const timeline = new Timeline(props);
-    timeline.setTracks(tracks);
-    return timeline;
-  });
+  const { clip, onClipChange, children } = props;
+  const [timeline] = useState(() => new Timeline(props));
   const latest = useLatest(props);
 
-  useLayoutEffect(() => timeline.setTracks(tracks), [timeline, tracks]);
+  useLayoutEffect(() => timeline.setClip(clip), [timeline, clip]);
   useEffect(() => {
     const { createEngine = createTimelineAudioEngine, onReady, onError } = latest.current;
     try {
@@ -58,10 +54,10 @@ export function TimelineProvider(props: TimelineProviderProps) {
     }
   }, [timeline, latest]);
 
-  const shown = useMemo(() => ({ tracks, onTracksChange }), [tracks, onTracksChange]);
+  const shown = useMemo(() => ({ clip, onClipChange }), [clip, onClipChange]);
   return (
     <TimelineContext value={timeline}>
-      <TracksContext value={shown}>{children}</TracksContext>
+      <ClipContext value={shown}>{children}</ClipContext>
     </TimelineContext>
   );
 }
@@ -77,6 +73,8 @@ export function useTimelineState() {
   return useSyncExternalStore(timeline.subscribe, timeline.getState);
 }
 
-export function useTimelineTracks() {
-  return useContext(TracksContext);
+export function useTimelineClip() {
+  const shown = useContext(ClipContext);
+  if (!shown) throw new Error("useTimelineClip must be used inside TimelineProvider");
+  return shown;
 }

@@ -13,8 +13,7 @@ import type { TimelineClip } from "../../playback/engine/timeline-engine";
 import { cn } from "../../ui/class-names";
 import { EDITOR_CLIP_HEADER_HEIGHT } from "../editor-sizes";
 import { useSourcePeaks } from "./clip-peaks";
-import { clipOf } from "./timeline";
-import { useTimeline, useTimelineState, useTimelineTracks } from "./timeline-provider";
+import { useTimeline, useTimelineClip, useTimelineState } from "./timeline-provider";
 import { paintWaveform } from "./waveform-painter";
 import type { GeneratedAudioWaveformTheme } from "./waveform-theme";
 
@@ -44,16 +43,13 @@ const HANDLE_WIDTH_PX = 24;
  */
 export function TimelineView({ waveHeight, theme }: TimelineViewProps) {
   const timeline = useTimeline();
-  const clip = clipOf(useTimelineTracks().tracks);
+  const { clip } = useTimelineClip();
   const [scrollContainer, setScrollContainer] = useState<HTMLElement | null>(null);
   useLayoutEffect(() => {
     timeline.scrollContainer = scrollContainer;
   }, [timeline, scrollContainer]);
 
-  const rows = Math.min(
-    2,
-    clip?.waveformData?.channels ?? clip?.audioBuffer?.numberOfChannels ?? 1,
-  );
+  const rows = Math.min(2, clip.waveformData?.channels ?? clip.audioBuffer?.numberOfChannels ?? 1);
   const style = {
     "--mark": `var(--tolmira-waveform-accent, ${theme.playheadColor})`,
     "--surface": theme.backgroundColor,
@@ -70,7 +66,7 @@ export function TimelineView({ waveHeight, theme }: TimelineViewProps) {
       // The scroll bar takes the place of the lower padding.
       className="select-none overflow-x-auto overflow-y-hidden overscroll-x-contain bg-(color:--surface) [&::-webkit-scrollbar]:h-2"
     >
-      {clip && scrollContainer && <Track {...{ clip, scrollContainer, waveHeight, theme }} />}
+      {scrollContainer && <Track {...{ clip, scrollContainer, waveHeight, theme }} />}
     </div>
   );
 }

@@ -1,8 +1,4 @@
-import type {
-  TimelineAudioEngine,
-  TimelineClip,
-  TimelineTrack,
-} from "../../playback/engine/timeline-engine";
+import type { TimelineAudioEngine, TimelineClip } from "../../playback/engine/timeline-engine";
 
 interface TimelineState {
   /** It has an engine, and can play. */
@@ -15,35 +11,23 @@ interface TimelineState {
 }
 
 export interface TimelineOptions {
-  sampleRate: number;
+  clip: TimelineClip;
   samplesPerPixel: number;
   /** Ascending. Without them the timeline can't zoom. */
   zoomLevels?: readonly number[];
 }
 
-/** A timeline here has one track, with one clip. */
-export function clipOf(tracks: readonly TimelineTrack[]): TimelineClip | undefined {
-  return tracks[0]?.clips[0];
-}
-
-export function withClip(tracks: readonly TimelineTrack[], clip: TimelineClip) {
-  return tracks.map((track) => ({
-    ...track,
-    clips: track.clips.map((old) => (old.id === clip.id ? clip : old)),
-  }));
-}
-
 /** Where the clip begins and ends on the timeline, in seconds. */
-export function clipTimes({ startSample, durationSamples, sampleRate }: TimelineClip) {
+export function clipSeconds({ startSample, durationSamples, sampleRate }: TimelineClip) {
   return {
-    startTime: startSample / sampleRate,
-    endTime: (startSample + durationSamples) / sampleRate,
+    start: startSample / sampleRate,
+    end: (startSample + durationSamples) / sampleRate,
   };
 }
 
 /**
- * Transport, zoom and scrolling of one timeline. Its state changes seldom. The time changes with
- * every frame, and goes to those who `followTime`.
+ * Transport, zoom and scrolling of one clip on its timeline. The state changes seldom. The time
+ * changes with every frame, and goes to those who `followTime`.
  */
 export class Timeline {
   readonly sampleRate: number;
@@ -54,18 +38,16 @@ export class Timeline {
   readonly #timeListeners = new Set<(time: number) => void>();
   #state: TimelineState;
   #engine: TimelineAudioEngine | undefined;
-  #tracks: readonly TimelineTrack[] = [];
-  #loopRegion = { start: 0, end: 0 };
-  /** Where the running playback ends, unless it loops. */
-  #until = 0;
+  #clip: TimelineClip;
   /** Rises with every play and pause, so that a play can tell that it was overtaken. */
   #wish = 0;
   #frame = 0;
   #endTimer: ReturnType<typeof setTimeout> | undefined;
   #scrollAfterZoom: number | undefined;
 
-  constructor({ sampleRate, samplesPerPixel, zoomLevels = [samplesPerPixel] }: TimelineOptions) {
-    this.sampleRate = sampleRate;
+  constructor({ clip, samplesPerPixel, zoomLevels = [samplesPerPixel] }: TimelineOptions) {
+    this.#clip = clip;
+    this.sampleRate = clip.sampleRate;
     this.#zoomLevels = zoomLevels;
     this.#state = {
       isReady: false,
@@ -78,7 +60,7 @@ export class Timeline {
   /** Plays through this engine, until the function that it answers disposes of it. */
   open(engine: TimelineAudioEngine) {
     this.#engine = engine;
-    engine.setTracks(this.#tracks);
+    this.#load(engine);
     this.#set({ isReady: true });
     return () => {
       this.pause();
@@ -102,16 +84,16 @@ export class Timeline {
     return () => void this.#timeListeners.delete(listener);
   }
 
-  getTracks() {
-    return this.#tracks;
+  getClip() {
+    return this.#clip;
   }
 
-  /** Other tracks than before end playback. */
-  setTracks(tracks: readonly TimelineTrack[]) {
-    if (tracks === this.#tracks) return;
+  /** Another clip than before ends playback. */
+  setClip(clip: TimelineClip) {
+    if (clip === this.#clip) return;
     if (this.#state.isPlaying) this.pause();
-    this.#tracks = tracks;
-    this.#engine?.setTracks(tracks);
+    this.#clip = clip;
+    if (this.#engine) this.#load(this.#engine);
   }
 
   getCurrentTime() {
@@ -125,16 +107,14 @@ export class Timeline {
     this.#reportTime();
   }
 
-  /** Stops by itself after the duration, else at the clip's end, and leaves the playhead there. */
-  async play(startSeconds: number, durationSeconds = Infinity) {
+  /** Unless it loops, it stops by itself at the clip's end, and leaves the playhead there. */
+  async play(startSeconds: number) {
     const wish = ++this.#wish;
     const engine = this.#engine;
     await engine?.init();
     if (!engine || wish !== this.#wish) return;
-    // On a whole sample, so that a sum which means the clip's end is the clip's end.
-    const until = Math.round((startSeconds + durationSeconds) * this.sampleRate) / this.sampleRate;
-    this.#until = Math.min(until, this.#endOfClip());
-    engine.play(startSeconds, this.#state.isLoopEnabled ? undefined : this.#until);
+    const { end } = clipSeconds(this.#clip);
+    engine.play(startSeconds, this.#state.isLoopEnabled ? undefined : end);
     this.#set({ isPlaying: true });
     this.reveal(startSeconds);
     this.#watch();
@@ -150,15 +130,10 @@ export class Timeline {
     this.#reportTime();
   }
 
-  setLoopRegion(start: number, end: number) {
-    this.#loopRegion = { start, end };
-    if (this.#state.isLoopEnabled) this.#engine?.setLoop(true, start, end);
-  }
-
+  /** What loops is the clip. */
   setLoopEnabled(isLoopEnabled: boolean) {
-    const { start, end } = this.#loopRegion;
+    const { start, end } = clipSeconds(this.#clip);
     this.#engine?.setLoop(isLoopEnabled, start, end);
-    this.#until = Math.min(end, this.#endOfClip());
     this.#set({ isLoopEnabled });
     if (this.#state.isPlaying) this.#watch();
   }
@@ -203,13 +178,17 @@ export class Timeline {
 
   /** Before the clip, the playhead is shown at its start, where playback would begin. */
   playheadTime() {
-    const clip = clipOf(this.#tracks);
-    return clip ? Math.max(clipTimes(clip).startTime, this.getCurrentTime()) : 0;
+    return Math.max(clipSeconds(this.#clip).start, this.getCurrentTime());
   }
 
-  #endOfClip() {
-    const clip = clipOf(this.#tracks);
-    return clip ? clipTimes(clip).endTime : 0;
+  /** The engine mixes tracks, and here has one. */
+  #load(engine: TimelineAudioEngine) {
+    const { id, name } = this.#clip;
+    engine.setTracks([
+      { id, name, muted: false, soloed: false, volume: 1, pan: 0, clips: [this.#clip] },
+    ]);
+    const { start, end } = clipSeconds(this.#clip);
+    engine.setLoop(this.#state.isLoopEnabled, start, end);
   }
 
   #isInView(time: number) {
@@ -252,7 +231,7 @@ export class Timeline {
     // A hidden window gets no animation frames, and still has to notice the end.
     const awaitEnd = () => {
       if (this.#state.isLoopEnabled || this.#finishAtEnd()) return;
-      const remainingMs = (this.#until - this.getCurrentTime()) * 1000;
+      const remainingMs = (clipSeconds(this.#clip).end - this.getCurrentTime()) * 1000;
       this.#endTimer = setTimeout(awaitEnd, Math.max(10, remainingMs));
     };
     this.#frame = requestAnimationFrame(onFrame);
@@ -260,7 +239,8 @@ export class Timeline {
   }
 
   #finishAtEnd() {
-    const hasRunOut = !this.#state.isLoopEnabled && this.getCurrentTime() >= this.#until;
+    const { end } = clipSeconds(this.#clip);
+    const hasRunOut = !this.#state.isLoopEnabled && this.getCurrentTime() >= end;
     if (hasRunOut) this.pause();
     return hasRunOut;
   }

@@ -6,15 +6,9 @@ import {
   type NowPlayingSource,
   nowPlayingSession,
 } from "../../playback/engine/now-playing";
-import type { Timeline } from "../timeline/timeline";
+import { clipSeconds, type Timeline } from "../timeline/timeline";
 
-/** The part that plays, in seconds on the timeline. */
-export interface PlaybackRange {
-  startTime: number;
-  endTime?: number;
-}
-
-export interface PlaybackSubject extends PlaybackRange {
+export interface PlaybackSubject {
   title: string;
   kind?: GeneratedAudioProjectKind;
 }
@@ -26,7 +20,7 @@ interface EditorPlaybackState {
   playbackError: string | null;
 }
 
-/** Plays one editor's timeline, and holds the system's Now Playing entry and media keys for it. */
+/** Plays one editor's clip, and holds the system's Now Playing entry and media keys for it. */
 export class EditorPlayback {
   readonly #timeline: Timeline;
   readonly #subject: () => PlaybackSubject;
@@ -70,7 +64,7 @@ export class EditorPlayback {
   readonly refresh = () => this.#lease?.refresh();
 
   /** Never fails: a start that does leaves its `playbackError`. */
-  readonly play = async (startSeconds: number, durationSeconds?: number) => {
+  async #play(startSeconds: number) {
     if (this.#state.playPending) return;
     const intent = ++this.#intent;
     this.#set({ playPending: true, paused: false, playbackError: null });
@@ -79,7 +73,7 @@ export class EditorPlayback {
     try {
       if (!(await lease.prepare()) || intent !== this.#intent) return;
       // From here on a stop reaches the timeline, which then never begins to sound.
-      await this.#timeline.play(startSeconds, durationSeconds);
+      await this.#timeline.play(startSeconds);
     } catch (error) {
       if (intent !== this.#intent) return;
       this.#timeline.pause();
@@ -88,18 +82,13 @@ export class EditorPlayback {
     } finally {
       if (intent === this.#intent) this.#set({ playPending: false });
     }
-  };
+  }
 
-  /** From the playhead to the range's end; from its start when the playhead is outside. */
-  readonly playRange = ({ startTime, endTime = Infinity }: PlaybackRange) => {
-    const { isPlaying, isLoopEnabled } = this.#timeline.getState();
-    const time = this.#timeline.getCurrentTime();
-    if (isPlaying && (isLoopEnabled || time < endTime)) return;
-    const from = time >= startTime && time < endTime ? time : startTime;
-    if (from < endTime) void this.play(from, isLoopEnabled ? undefined : endTime - from);
+  /** From the playhead to the clip's end; from its start when the playhead is outside. */
+  readonly resume = () => {
+    const { start, end, time, playing } = this.#position();
+    if (!playing) void this.#play(time >= start && time < end ? time : start);
   };
-
-  readonly resume = () => this.playRange(this.#subject());
 
   readonly pause = () => {
     if (this.#timeline.getState().isPlaying && !this.#state.playPending) this.#interrupt();
@@ -114,12 +103,12 @@ export class EditorPlayback {
 
   /** Sound that runs goes on from there. */
   readonly seek = (time: number) => {
-    const { startTime, endTime = Infinity } = this.#subject();
+    const { start, end } = this.#position();
     const { isPlaying, isLoopEnabled } = this.#timeline.getState();
     const goesOn = isPlaying || this.#state.playPending;
-    const target = time >= endTime && isLoopEnabled ? startTime : time;
+    const target = time >= end && isLoopEnabled ? start : time;
     this.stopAndReset(target);
-    if (goesOn && target < endTime) this.resume();
+    if (goesOn && target < end) this.resume();
   };
 
   /** A pause that also wins over a start that is under way. */
@@ -130,22 +119,21 @@ export class EditorPlayback {
     this.refresh();
   };
 
+  /** In seconds on the timeline. */
+  readonly #position = () => {
+    const { start, end } = clipSeconds(this.#timeline.getClip());
+    const { isPlaying, isLoopEnabled } = this.#timeline.getState();
+    const time = this.#timeline.getCurrentTime();
+    return { start, end, time, playing: isPlaying && (isLoopEnabled || time < end) };
+  };
+
   readonly #source: NowPlayingSource = {
     backend: "web-audio",
-    metadata: () => {
-      const { title, kind } = this.#subject();
-      return { title, kind };
-    },
-    position: () => {
-      const { startTime, endTime } = this.#subject();
-      const { isPlaying, isLoopEnabled } = this.#timeline.getState();
-      const time = this.#timeline.getCurrentTime();
-      const playing = isPlaying && (isLoopEnabled || time < (endTime ?? Infinity));
-      return { start: startTime, end: endTime ?? 0, time, playing };
-    },
+    metadata: () => this.#subject(),
+    position: this.#position,
     play: this.resume,
     pause: this.#interrupt,
-    stop: () => this.stopAndReset(this.#subject().startTime),
+    stop: () => this.stopAndReset(this.#position().start),
     seek: this.seek,
     deactivate: this.#interrupt,
     onError: ({ message }) => this.#set({ playbackError: message }),

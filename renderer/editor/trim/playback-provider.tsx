@@ -7,7 +7,7 @@ import {
   useSyncExternalStore,
 } from "react";
 import { useLatest } from "../../ui/use-latest";
-import { useTimeline, useTimelineState } from "../timeline/timeline-provider";
+import { useTimeline, useTimelineClip, useTimelineState } from "../timeline/timeline-provider";
 import { EditorPlayback, type PlaybackSubject } from "./editor-playback";
 
 const GeneratedAudioPlaybackContext = createContext<EditorPlayback | null>(null);
@@ -16,16 +16,15 @@ const GeneratedAudioPlaybackContext = createContext<EditorPlayback | null>(null)
 export function GeneratedAudioEditorPlaybackProvider({
   title = "Generated audio",
   kind,
-  startTime = 0,
-  endTime,
   children,
 }: Partial<PlaybackSubject> & { children: ReactNode }) {
   const timeline = useTimeline();
-  const subject = useLatest({ title, kind, startTime, endTime });
+  const { clip } = useTimelineClip();
+  const subject = useLatest({ title, kind });
   const [playback] = useState(() => new EditorPlayback(timeline, () => subject.current));
   useEffect(() => playback.open(), [playback]);
-  // The system reads all of these through `subject`.
-  useEffect(playback.refresh, [playback, title, kind, startTime, endTime]);
+  // The system reads all of these through the playback.
+  useEffect(playback.refresh, [playback, title, kind, clip]);
   return <GeneratedAudioPlaybackContext value={playback}>{children}</GeneratedAudioPlaybackContext>;
 }
 
@@ -38,7 +37,7 @@ export function useGeneratedAudioPlayback() {
   }
   const { isPlaying } = useTimelineState();
   const { paused, ...state } = useSyncExternalStore(playback.subscribe, playback.getState);
-  const { play, playRange, pause, seek, stopAndReset } = playback;
+  const { resume, pause, seek, stopAndReset } = playback;
   const isPaused = paused && !isPlaying;
-  return { ...state, isPlaying, isPaused, play, playRange, pause, seek, stopAndReset };
+  return { ...state, isPlaying, isPaused, resume, pause, seek, stopAndReset };
 }

@@ -7,15 +7,14 @@ import { heldAnswer } from "../../api/testing/fake-host";
 import {
   createTimelineAudioEngine,
   TimelineAudioEngine,
-  type TimelineTrack,
 } from "../../playback/engine/timeline-engine";
 import { fakeAudioContext } from "../../playback/testing/fake-audio-context";
 import { TooltipProvider } from "../../ui/tooltip";
-import { clipOf, clipTimes } from "../timeline/timeline";
+import { clipSeconds } from "../timeline/timeline";
 import { TimelineProvider } from "../timeline/timeline-provider";
 import { TimelineView } from "../timeline/timeline-view";
 import { generatedAudioWaveformTheme } from "../timeline/waveform-theme";
-import { buildClipTrack } from "./clip-track";
+import { buildClip } from "./clip";
 import { GeneratedAudioEditorPlaybackProvider } from "./playback-provider";
 import { GeneratedAudioEditorTransport } from "./transport";
 import { GeneratedAudioTrimLayer } from "./trim-layer";
@@ -27,10 +26,9 @@ const THEME = generatedAudioWaveformTheme(false, "sample");
 function openEditor() {
   const audio = fakeAudioContext();
   const commits: number[][] = [];
-  const track = buildClipTrack(
+  const whole = buildClip(
     {
-      trackId: "track",
-      clipId: "clip",
+      id: "clip",
       name: "Take",
       audioBuffer: { sampleRate: RATE, length: 10 * RATE } as AudioBuffer,
       waveformData: new PeakStore({
@@ -43,33 +41,27 @@ function openEditor() {
     },
     { startSample: 52_800, offsetSamples: 52_800, durationSamples: 91_200 },
   );
-  const rangeOf = (tracks: readonly TimelineTrack[]) => {
-    const clip = clipOf(tracks);
-    return clip && clipTimes(clip);
-  };
-
   function Editor() {
-    const [tracks, setTracks] = useState<readonly TimelineTrack[]>([track]);
+    const [clip, setClip] = useState(whole);
     return (
       <TimelineProvider
-        tracks={tracks}
-        onTracksChange={setTracks}
-        sampleRate={RATE}
+        clip={clip}
+        onClipChange={setClip}
         samplesPerPixel={480}
         createEngine={() => createTimelineAudioEngine(audio.context)}
       >
-        <GeneratedAudioEditorPlaybackProvider {...rangeOf(tracks)}>
+        <GeneratedAudioEditorPlaybackProvider>
           <GeneratedAudioTrimLayer
             trimLabel="Take"
             tempoBpm={120}
-            onTracksCommit={(changed) => {
-              setTracks(changed);
-              commits.push(Object.values(rangeOf(changed) ?? {}));
+            onClipCommit={(changed) => {
+              setClip(changed);
+              commits.push(Object.values(clipSeconds(changed)));
             }}
           >
             <TimelineView waveHeight={40} theme={THEME} />
           </GeneratedAudioTrimLayer>
-          <GeneratedAudioEditorTransport projectKind="sample" {...rangeOf(tracks)} />
+          <GeneratedAudioEditorTransport projectKind="sample" />
         </GeneratedAudioEditorPlaybackProvider>
       </TimelineProvider>
     );

@@ -4,12 +4,12 @@ import { subscribeSpaceShortcut } from "../../playback/player/space-shortcut";
 import { Notice } from "../../ui/notice";
 import { useLatest } from "../../ui/use-latest";
 import { EditorToolbar, playbackClockText, type Tool } from "../editor-toolbar";
-import { useTimeline, useTimelineState } from "../timeline/timeline-provider";
-import type { PlaybackRange } from "./editor-playback";
+import { clipSeconds } from "../timeline/timeline";
+import { useTimeline, useTimelineClip, useTimelineState } from "../timeline/timeline-provider";
 import { ExportMenu, type ExportMenuProps } from "./export-menu";
 import { useGeneratedAudioPlayback } from "./playback-provider";
 
-interface TransportProps extends Partial<PlaybackRange>, ExportMenuProps {
+interface TransportProps extends ExportMenuProps {
   projectKind: GeneratedAudioProjectKind;
   /** The zoom level that shows all of the audio. */
   fitSamplesPerPixel?: number | null;
@@ -23,27 +23,23 @@ interface TransportProps extends Partial<PlaybackRange>, ExportMenuProps {
 
 /** The toolbar under the waveform, and the Space key. */
 export function GeneratedAudioEditorTransport(props: TransportProps) {
-  const { projectKind, startTime = 0, endTime, fitSamplesPerPixel: fit = null } = props;
+  const { projectKind, fitSamplesPerPixel: fit = null } = props;
   const timeline = useTimeline();
+  const { start, end } = clipSeconds(useTimelineClip().clip);
   const { isReady, isLoopEnabled, samplesPerPixel, canZoomIn, canZoomOut } = useTimelineState();
   const playback = useGeneratedAudioPlayback();
   const { isPlaying, isPaused, playPending, playbackError, stopAndReset } = playback;
 
-  const playSelection = () => playback.playRange({ startTime, endTime });
   const toggle = useLatest(() =>
-    timeline.getState().isPlaying ? playback.pause() : playSelection(),
+    timeline.getState().isPlaying ? playback.pause() : playback.resume(),
   );
   useEffect(() => subscribeSpaceShortcut(() => toggle.current()), [toggle]);
-
-  useEffect(() => {
-    if (endTime !== undefined) timeline.setLoopRegion(startTime, endTime);
-  }, [timeline, startTime, endTime]);
   useStayFitted(fit);
 
   const tool = (enabled: boolean, run: () => void): Tool => ({ enabled: isReady && enabled, run });
   const reset = (apply: (() => void) | undefined, disabled = false, { toStart = true } = {}) =>
     tool(apply !== undefined && !disabled, () => {
-      stopAndReset(toStart ? 0 : startTime);
+      stopAndReset(toStart ? 0 : start);
       if (toStart) timeline.scrollTo(0);
       apply?.();
     });
@@ -53,7 +49,7 @@ export function GeneratedAudioEditorTransport(props: TransportProps) {
       <EditorToolbar
         kind={projectKind}
         exportButton={<ExportMenu {...props} ready={isReady} />}
-        clock={<GeneratedAudioPlaybackClock startTime={startTime} endTime={endTime} />}
+        clock={<GeneratedAudioPlaybackClock start={start} end={end} />}
         tools={{
           resetLeft: reset(props.onResetLeftTrim, props.resetLeftTrimDisabled),
           reset: reset(props.onResetTrim, props.resetTrimDisabled),
@@ -67,22 +63,20 @@ export function GeneratedAudioEditorTransport(props: TransportProps) {
             timeline.zoomOut(),
           ),
           zoomIn: tool(canZoomIn, () => timeline.zoomIn()),
-          play: { ...tool(!playPending, playSelection), pressed: isPlaying },
+          play: { ...tool(!playPending, playback.resume), pressed: isPlaying },
           pause: {
             ...tool((isPlaying || isPaused) && !playPending, playback.pause),
             pressed: isPaused,
           },
           stop: {
             ...tool(true, () => {
-              stopAndReset(startTime);
-              timeline.reveal(startTime);
+              stopAndReset(start);
+              timeline.reveal(start);
             }),
             dimmed: isReady && !isPlaying && !isPaused && !playPending,
           },
           loop: {
-            ...tool(endTime !== undefined && endTime > startTime, () =>
-              timeline.setLoopEnabled(!isLoopEnabled),
-            ),
+            ...tool(end > start, () => timeline.setLoopEnabled(!isLoopEnabled)),
             pressed: isLoopEnabled,
           },
         }}
@@ -104,18 +98,18 @@ function useStayFitted(fit: number | null) {
 }
 
 /** Writes its own text, so that playing renders nothing. */
-function GeneratedAudioPlaybackClock({ startTime, endTime }: PlaybackRange) {
+function GeneratedAudioPlaybackClock({ start, end }: ReturnType<typeof clipSeconds>) {
   const timeline = useTimeline();
   const output = useRef<HTMLOutputElement>(null);
   useLayoutEffect(
     () =>
       timeline.followTime((time) => {
-        const text = playbackClockText(time, startTime, endTime);
+        const text = playbackClockText(time, start, end);
         if (output.current && output.current.textContent !== text) {
           output.current.textContent = text;
         }
       }),
-    [timeline, startTime, endTime],
+    [timeline, start, end],
   );
   return (
     <output

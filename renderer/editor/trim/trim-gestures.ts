@@ -1,5 +1,5 @@
-import type { TimelineClip, TimelineTrack } from "../../playback/engine/timeline-engine";
-import { clipOf, type Timeline, withClip } from "../timeline/timeline";
+import type { TimelineClip } from "../../playback/engine/timeline-engine";
+import type { Timeline } from "../timeline/timeline";
 import type { ClipEdge } from "../timeline/timeline-view";
 import {
   applyClipTrimDelta,
@@ -11,14 +11,11 @@ import {
   snapTrimDeltaToBeat,
 } from "./trim-model";
 
-type Tracks = readonly TimelineTrack[];
-
 /** What the gestures work with. It is asked for anew at every step. */
 export interface TrimSurroundings {
   tempoBpm: number | null;
-  /** Without it, no gesture begins. */
-  onPreview: ((tracks: Tracks) => void) | undefined;
-  onCommit(tracks: Tracks): void;
+  onPreview(clip: TimelineClip): void;
+  onCommit(clip: TimelineClip): void;
   /** The edge that is held from now on, if any. */
   onGrab(edge: ClipEdge | null): void;
   announce(text: string): void;
@@ -31,8 +28,7 @@ interface ActiveTrim {
   edge: ClipEdge;
   input: "pointer" | "keyboard";
   handle: HTMLElement;
-  /** Every step starts from these two, so that no rounding adds up. */
-  originalTracks: Tracks;
+  /** Every step starts from it, so that no rounding adds up. */
   originalClip: TimelineClip;
   latestDeltaSamples: number;
 }
@@ -93,7 +89,8 @@ export class TrimGestures {
 
     if (active?.input !== "keyboard") {
       const grip = isActivation && !repeat && !this.#press && gripAt(event, layer);
-      if (!grip || !this.#begin(grip, "keyboard")) return;
+      if (!grip) return;
+      this.#begin(grip, "keyboard");
       swallow(event);
       return this.#surroundings().announce(
         `${EDGE_NAMES[grip.edge]} trim active. Use left and right arrow keys to adjust, Space or Enter to commit, or Escape to cancel.`,
@@ -170,16 +167,12 @@ export class TrimGestures {
   }
 
   #begin({ edge, handle }: Pick<ActiveTrim, "edge" | "handle">, input: ActiveTrim["input"]) {
-    const { onPreview, onGrab, stopPlayback } = this.#surroundings();
-    const tracks = this.#timeline.getTracks();
-    const clip = clipOf(tracks);
-    if (this.#active || !clip || !onPreview) return false;
-    const originalClip = normalizeClipStart(clip);
-    const originalTracks = withClip(tracks, originalClip);
-    this.#active = { edge, input, handle, originalTracks, originalClip, latestDeltaSamples: 0 };
+    if (this.#active) return;
+    const { onGrab, stopPlayback } = this.#surroundings();
+    const originalClip = normalizeClipStart(this.#timeline.getClip());
+    this.#active = { edge, input, handle, originalClip, latestDeltaSamples: 0 };
     stopPlayback();
     onGrab(edge);
-    return true;
   }
 
   #preview(active: ActiveTrim, deltaSamples: number) {
@@ -188,7 +181,7 @@ export class TrimGestures {
     const moved = edgeSample(clip, active.edge) - edgeSample(active.originalClip, active.edge);
     if (moved !== active.latestDeltaSamples) {
       active.latestDeltaSamples = moved;
-      this.#surroundings().onPreview?.(withClip(active.originalTracks, clip));
+      this.#surroundings().onPreview(clip);
     }
     return clip;
   }
@@ -203,13 +196,12 @@ export class TrimGestures {
     if (active?.input !== input) return;
     const { onGrab, onCommit, announce, stopPlayback } = this.#surroundings();
     const clip = this.#movedClip(active, outcome === "committed" ? active.latestDeltaSamples : 0);
-    const tracks = withClip(active.originalTracks, clip);
     this.#active = undefined;
     if (input === "pointer") active.handle.blur();
     onGrab(null);
     stopPlayback();
-    this.#timeline.setTracks(tracks);
-    onCommit(tracks);
+    this.#timeline.setClip(clip);
+    onCommit(clip);
     if (input === "keyboard") announce(`${EDGE_NAMES[active.edge]} trim ${outcome}.`);
   }
 }

@@ -1,9 +1,9 @@
 import { type ReactNode, type RefObject, useEffect, useId, useMemo, useRef, useState } from "react";
 import { clamp } from "../../../shared/clamp";
-import type { TimelineTrack } from "../../playback/engine/timeline-engine";
+import type { TimelineClip } from "../../playback/engine/timeline-engine";
 import { useLatest } from "../../ui/use-latest";
-import { clipOf, clipTimes } from "../timeline/timeline";
-import { useTimeline, useTimelineTracks } from "../timeline/timeline-provider";
+import { clipSeconds } from "../timeline/timeline";
+import { useTimeline, useTimelineClip } from "../timeline/timeline-provider";
 import {
   type ClipEdge,
   type TimelineInteraction,
@@ -16,8 +16,8 @@ import { samplesPerBeat } from "./trim-model";
 interface TrimLayerProps {
   /** The layer keeps it true for as long as a gesture lasts. */
   gestureFlagRef?: RefObject<boolean>;
-  /** A gesture has ended. A cancelled one hands back the tracks as they were. */
-  onTracksCommit(tracks: readonly TimelineTrack[]): void;
+  /** A gesture has ended. A cancelled one hands back the clip as it was. */
+  onClipCommit(clip: TimelineClip): void;
   /** What is trimmed, for the names of the handles. */
   trimLabel: string;
   tempoBpm?: number | null;
@@ -31,10 +31,10 @@ const BEAT_INSTRUCTIONS =
 
 /** Gives the `TimelineView` inside it its trim handles. Previews go to the timeline's listener. */
 export function GeneratedAudioTrimLayer(props: TrimLayerProps) {
-  const { gestureFlagRef, onTracksCommit, trimLabel, tempoBpm = null, children } = props;
+  const { gestureFlagRef, onClipCommit, trimLabel, tempoBpm = null, children } = props;
   const timeline = useTimeline();
   const playback = useGeneratedAudioPlayback();
-  const { onTracksChange } = useTimelineTracks();
+  const { onClipChange } = useTimelineClip();
   const layer = useRef<HTMLDivElement>(null);
   const instructionsId = useId();
   const [grabbedEdge, setGrabbedEdge] = useState<ClipEdge | null>(null);
@@ -43,18 +43,16 @@ export function GeneratedAudioTrimLayer(props: TrimLayerProps) {
   const surroundings = useLatest<TrimSurroundings>({
     tempoBpm,
     announce,
-    onPreview: onTracksChange,
-    onCommit: onTracksCommit,
+    onPreview: onClipChange,
+    onCommit: onClipCommit,
     onGrab(edge) {
       if (gestureFlagRef) gestureFlagRef.current = edge !== null;
       setGrabbedEdge(edge);
     },
     stopPlayback: () => playback.stopAndReset(0),
     seek(time) {
-      const clip = clipOf(timeline.getTracks());
-      if (!clip) return;
-      const { startTime, endTime } = clipTimes(clip);
-      playback.seek(clamp(time, startTime, endTime));
+      const { start, end } = clipSeconds(timeline.getClip());
+      playback.seek(clamp(time, start, end));
     },
   });
   useEffect(() => {

@@ -1,13 +1,10 @@
 import { clamp } from "../../../shared/clamp";
-import type { TrimCues, VariationAudio } from "../../../shared/kinds/generated-audio-views";
+import type { VariationAudio, VariationTrim } from "../../../shared/kinds/generated-audio-views";
 import type { TimelineClip } from "../../playback/engine/timeline-engine";
 import type { ClipEdge } from "../timeline/timeline-view";
 
 // The host keeps a trim in frames of the source. The editor shows the same audio decoded at the
 // timeline's rate, where a clip always lies at its place in the source.
-
-/** In source frames; the end is exclusive. */
-export type VariationTrim = TrimCues;
 
 export type ClipGeometry = Pick<TimelineClip, "startSample" | "offsetSamples" | "durationSamples">;
 

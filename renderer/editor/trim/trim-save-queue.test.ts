@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { VariationTrim } from "./trim-model";
+import type { VariationTrim } from "../../../shared/kinds/generated-audio-views";
 import { TrimSaveQueue } from "./trim-save-queue";
 
 const trim = (startFrame: number) => ({ startFrame, endFrame: 100 });

@@ -1,4 +1,5 @@
-import { sameTrim, type VariationTrim } from "./trim-model";
+import type { VariationTrim } from "../../../shared/kinds/generated-audio-views";
+import { sameTrim } from "./trim-model";
 
 export type TrimSaveState = "idle" | "saving" | "saved" | "error";
 

@@ -1,10 +1,11 @@
+import type { VariationTrim } from "../../../shared/kinds/generated-audio-views";
 import { apiErrorCode, isApiError } from "../../api/api-client";
 import { generatedAudioProjectApi } from "../../api/generated-audio-api";
 import type { ProjectView, VariationView } from "../../api/generated-audio-views";
 import { notify } from "../../page-kit/notify";
 import { usePresetLeaveGuard } from "../../page-kit/preset-guard";
 import type { UnsavedWork } from "../../page-kit/unsaved-work";
-import { currentVariationTrim, sameTrim, type VariationTrim } from "./trim-model";
+import { currentVariationTrim, sameTrim } from "./trim-model";
 import { TrimSaveQueue, type TrimSaveState } from "./trim-save-queue";
 
 /** The editor of an item, while it is on screen. */

@@ -16,11 +16,9 @@ import {
   generatedAudioEditorFrameHeight,
   generatedAudioEditorHeight,
 } from "../editor-sizes";
-import { clipOf, clipTimes } from "../timeline/timeline";
 import { TimelineProvider, useTimelineState } from "../timeline/timeline-provider";
 import { TimelineView } from "../timeline/timeline-view";
 import { generatedAudioWaveformTheme } from "../timeline/waveform-theme";
-import type { PlaybackRange } from "./editor-playback";
 import { GeneratedAudioOperationDialog } from "./operation-dialog";
 import {
   GeneratedAudioEditorPlaybackProvider,
@@ -31,7 +29,7 @@ import { GeneratedAudioTrimLayer } from "./trim-layer";
 import { fullVariationTrim, resetTrimEdge, sameTrim } from "./trim-model";
 import type { TrimSaveQueue } from "./trim-save-queue";
 import { useEditorOperation } from "./use-editor-operation";
-import { useTrimmedTracks } from "./use-trimmed-tracks";
+import { useTrimmedClip } from "./use-trimmed-clip";
 import { type LoadedAudio, useVariationAudio } from "./use-variation-audio";
 
 interface VariationEditorProps {
@@ -96,7 +94,7 @@ function FittedEditor(props: LoadedProps) {
 
 function TrimEditor(props: LoadedProps & { zoom: EditorZoomLayout }) {
   const { projectKind, variation, saveQueue, audio, zoom, onCreateAudiogram } = props;
-  const { name, tracks, trim, gestureFlagRef, preview, commit, applyTrim } = useTrimmedTracks(
+  const { clip, trim, gestureFlagRef, preview, commit, applyTrim } = useTrimmedClip(
     variation,
     audio,
     saveQueue,
@@ -109,8 +107,6 @@ function TrimEditor(props: LoadedProps & { zoom: EditorZoomLayout }) {
     [dark, projectKind, themeId],
   );
 
-  const clip = clipOf(tracks);
-  const range = clip ? clipTimes(clip) : { startTime: 0, endTime: audio.audioBuffer.duration };
   const full = fullVariationTrim(variation);
   const take = { projectKind, projectId: variation.projectId, variationId: variation.id };
   const frameStyle = {
@@ -121,24 +117,13 @@ function TrimEditor(props: LoadedProps & { zoom: EditorZoomLayout }) {
 
   return (
     <div ref={root} style={frameStyle}>
-      <TimelineProvider
-        tracks={tracks}
-        onTracksChange={preview}
-        sampleRate={audio.audioBuffer.sampleRate}
-        {...zoom}
-      >
-        <GeneratedAudioEditorPlaybackProvider
-          title={props.projectTitle}
-          kind={projectKind}
-          {...range}
-        >
-          {props.autoPlay && (
-            <GeneratedAudioAutoplay {...range} onAttempt={props.onAutoPlayAttempt} />
-          )}
+      <TimelineProvider clip={clip} onClipChange={preview} {...zoom}>
+        <GeneratedAudioEditorPlaybackProvider title={props.projectTitle} kind={projectKind}>
+          {props.autoPlay && <GeneratedAudioAutoplay onAttempt={props.onAutoPlayAttempt} />}
           <GeneratedAudioTrimLayer
             gestureFlagRef={gestureFlagRef}
-            onTracksCommit={commit}
-            trimLabel={name}
+            onClipCommit={commit}
+            trimLabel={clip.name}
             tempoBpm={variation.tempoBpm}
           >
             <div
@@ -151,7 +136,6 @@ function TrimEditor(props: LoadedProps & { zoom: EditorZoomLayout }) {
           </GeneratedAudioTrimLayer>
           <GeneratedAudioEditorTransport
             projectKind={projectKind}
-            {...range}
             fitSamplesPerPixel={fitSamplesPerPixel(
               audio.audioBuffer.length,
               props.width,
@@ -182,19 +166,15 @@ function TrimEditor(props: LoadedProps & { zoom: EditorZoomLayout }) {
 }
 
 /** Plays once per mount, as soon as the timeline can. */
-function GeneratedAudioAutoplay({
-  startTime,
-  endTime,
-  onAttempt,
-}: Required<PlaybackRange> & { onAttempt?(): void }) {
+function GeneratedAudioAutoplay({ onAttempt }: { onAttempt?(): void }) {
   const { isReady } = useTimelineState();
-  const { play } = useGeneratedAudioPlayback();
+  const { resume } = useGeneratedAudioPlayback();
   const attempted = useRef(false);
   useEffect(() => {
     if (!isReady || attempted.current) return;
     attempted.current = true;
     onAttempt?.();
-    void play(startTime, Math.max(0, endTime - startTime));
+    resume();
   });
   return null;
 }
