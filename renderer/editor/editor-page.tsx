@@ -1,5 +1,5 @@
 import { CircleAlert, RotateCw, SearchX } from "lucide-react";
-import { useDeferredValue, useEffect, useState, useSyncExternalStore } from "react";
+import { useDeferredValue, useEffect, useState } from "react";
 import { Link, Navigate, useLocation, useNavigate, useParams, useSearchParams } from "react-router";
 import { generatedAudioProjectApi } from "../api/generated-audio-api";
 import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../api/generated-audio-owner";
@@ -16,6 +16,7 @@ import { ProjectMembershipMenu } from "../page-kit/project-membership";
 import { Button } from "../ui/button";
 import { Notice } from "../ui/notice";
 import { Spinner } from "../ui/spinner";
+import { useStore } from "../ui/store";
 import { BackToLibrary } from "./back-to-library";
 import { EditorFrame } from "./editor-frame";
 import { EditorStage } from "./editor-stage";
@@ -162,8 +163,7 @@ function useTrimStates(
   selected: VariationView | undefined,
   expand: (variationId: string) => void,
 ) {
-  const trimSaves = useTrimSaves();
-  const states = useSyncExternalStore(trimSaves.subscribe, trimSaves.getStates);
+  const states = useStore(useTrimSaves().states);
   const isMade = selected !== undefined && variationProgressLabel(selected) !== null;
   const urgentIds = variations
     .map(({ id }) => id)

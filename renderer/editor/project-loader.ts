@@ -7,6 +7,7 @@ import { generatedAudioProjectApi } from "../api/generated-audio-api";
 import { getGeneratedAudioOwner } from "../api/generated-audio-owner";
 import type { ProjectView, VariationView } from "../api/generated-audio-views";
 import { reconcileListById, reuseIfDeepEqual } from "../api/structural-reuse";
+import { Store } from "../ui/store";
 
 interface ProjectLoaderState<Kind extends GeneratedAudioProjectKind> {
   project: ProjectView<Kind> | null;
@@ -35,14 +36,13 @@ export class ProjectLoader<Kind extends GeneratedAudioProjectKind> {
   readonly #projectId: string;
   readonly #kind: Kind;
   readonly #getProject: (projectId: string) => Promise<ProjectView<Kind>>;
-  readonly #listeners = new Set<() => void>();
-  #state: ProjectLoaderState<Kind> = {
+  readonly state = new Store<ProjectLoaderState<Kind>>({
     project: null,
     loading: true,
     notFound: false,
     error: null,
     busy: false,
-  };
+  });
   #inFlight: Promise<ProjectView<Kind> | null> | undefined;
   #localVersion = 0;
   #stopped = false;
@@ -67,13 +67,6 @@ export class ProjectLoader<Kind extends GeneratedAudioProjectKind> {
       this.#schedulePoll();
     };
   }
-
-  readonly getSnapshot = () => this.#state;
-
-  readonly subscribe = (listener: () => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
 
   /** Starts a load or joins the running one. Null means that it failed or was overtaken. */
   readonly refresh = () => {
@@ -107,7 +100,7 @@ export class ProjectLoader<Kind extends GeneratedAudioProjectKind> {
   readonly replaceVariation = (variation: VariationView<Kind>) => {
     if (variation.projectId !== this.#projectId) return;
     this.#localVersion++;
-    const { project } = this.#state;
+    const { project } = this.state.current;
     if (!project?.variations.some(({ id }) => id === variation.id)) return;
     const variations = project.variations.map((old) => (old.id === variation.id ? variation : old));
     this.#set({ project: { ...project, variations } });
@@ -117,7 +110,7 @@ export class ProjectLoader<Kind extends GeneratedAudioProjectKind> {
     const version = this.#localVersion;
     const isOvertaken = () => this.#stopped || version !== this.#localVersion;
     // A trim that an earlier page left to be saved can overtake the very first load.
-    const giveWay = () => (this.#stopped || this.#state.project ? null : this.#load());
+    const giveWay = () => (this.#stopped || this.state.current.project ? null : this.#load());
     this.#set({ busy: true });
     try {
       const fetched = await this.#getProject(this.#projectId);
@@ -137,20 +130,19 @@ export class ProjectLoader<Kind extends GeneratedAudioProjectKind> {
   }
 
   #merge(fetched: ProjectView<Kind>) {
-    const previous = this.#state.project;
+    const previous = this.state.current.project;
     if (!previous) return fetched;
     const variations = reconcileListById(previous.variations, fetched.variations, ({ id }) => id);
     return reuseIfDeepEqual(previous, { ...fetched, variations });
   }
 
   #set(patch: Partial<ProjectLoaderState<Kind>>) {
-    this.#state = { ...this.#state, ...patch };
+    this.state.set(patch);
     this.#schedulePoll();
-    for (const listener of this.#listeners) listener();
   }
 
   #schedulePoll() {
-    const { project, busy } = this.#state;
+    const { project, busy } = this.state.current;
     if (!this.#stopped && !busy && projectHasActiveWork(project)) {
       this.#pollTimer ??= setTimeout(this.refresh, POLL_INTERVAL_MS);
     } else {

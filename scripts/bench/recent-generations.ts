@@ -23,9 +23,9 @@ const store = new RecentJobsStore({
 const load = () => store.restartService();
 await load();
 let redraws = 0;
-store.subscribe(() => redraws++);
+store.state.subscribe(() => redraws++);
 
 const times = await compare({ bare: () => JSON.parse(answer), page: load }, 21);
 printRatio("An answer of 10,000 jobs, over JSON.parse", times.page, times.bare, 1.5);
-console.info(`Rows kept: ${store.getState().jobs?.length}`);
+console.info(`Rows kept: ${store.state.current.jobs?.length}`);
 printCount("Redraws for unchanged answers", redraws, 0);

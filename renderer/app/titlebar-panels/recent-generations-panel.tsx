@@ -1,7 +1,8 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { useEffect, useRef, useState } from "react";
 import { DeleteAudioDialog } from "../../page-kit/delete-audio-dialog";
 import { Button } from "../../ui/button";
 import { Notice } from "../../ui/notice";
+import { useStore } from "../../ui/store";
 import { RecentJobRow } from "./recent-job-row";
 import { jobDisplayTitle, type RecentJob } from "./recent-jobs";
 import { RecentJobsStore } from "./recent-jobs-store";
@@ -10,7 +11,7 @@ import { focusPanelAround, PanelNote } from "./titlebar-panel";
 export function RecentGenerationsPanel({ onProjectOpen }: { onProjectOpen(): void }) {
   const [store] = useState(() => new RecentJobsStore());
   useEffect(() => store.open(), [store]);
-  const state = useSyncExternalStore(store.subscribe, store.getState);
+  const state = useStore(store.state);
   const [jobToDelete, setJobToDelete] = useState<RecentJob | null>(null);
   const list = useRef<HTMLUListElement>(null);
   const focusPanel = () => focusPanelAround(list.current);

@@ -22,11 +22,11 @@ it("shows the list while the service wakes, tells nobody of an unchanged one, an
   const list = vi.fn(async () => structuredClone(jobs));
   const wakeService = vi.fn(() => new Promise(() => {}));
   const { store, close } = await openStore({ list, wakeService });
-  expect(store.getState().jobs).toEqual(jobs.slice(0, 12));
+  expect(store.state.current.jobs).toEqual(jobs.slice(0, 12));
   expect(wakeService).toHaveBeenCalledOnce();
 
   const listener = vi.fn();
-  store.subscribe(listener);
+  store.state.subscribe(listener);
   await nextPoll();
   close();
   await nextPoll();
@@ -43,9 +43,9 @@ it("forgets a failed poll at the next good one, but keeps what the user's own ac
 
   list.mockRejectedValueOnce(new Error("Failed to fetch"));
   await nextPoll();
-  expect(store.getState()).toMatchObject({ jobs: [job], loadError: "Failed to fetch" });
+  expect(store.state.current).toMatchObject({ jobs: [job], loadError: "Failed to fetch" });
   await nextPoll();
-  expect(store.getState()).toMatchObject({
+  expect(store.state.current).toMatchObject({
     loadError: null,
     actionError: "The service is away.",
     statusError: "The service is away.",
@@ -58,12 +58,12 @@ it("drops the player of a job that has left the list", async () => {
   const list = vi.fn(async () => [job]);
   const { store } = await openStore({ list, audio: async () => new Blob() });
   await store.play(job);
-  const { playback, url } = store.getState().preview ?? {};
+  const { playback, url } = store.state.current.preview ?? {};
   expect([playback?.isCurrent(), url]).toEqual([true, expect.stringMatching(/^blob:/)]);
 
   list.mockResolvedValue([]);
   await nextPoll();
-  expect([store.getState().preview, playback?.isCurrent()]).toEqual([null, false]);
+  expect([store.state.current.preview, playback?.isCurrent()]).toEqual([null, false]);
 });
 
 it.each([

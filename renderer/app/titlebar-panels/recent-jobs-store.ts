@@ -5,6 +5,7 @@ import {
   createMediaElementPlayback,
   type MediaElementPlayback,
 } from "../../playback/engine/media-element-playback";
+import { Store } from "../../ui/store";
 import {
   isActiveJob,
   jobDisplayTitle,
@@ -43,15 +44,14 @@ interface DiskGuard {
 /** The recent generations while their panel is open: the polled list, its actions and one preview. */
 export class RecentJobsStore {
   readonly #api: typeof recentJobsApi;
-  readonly #listeners = new Set<() => void>();
-  #state: RecentJobsState = {
+  readonly state = new Store<RecentJobsState>({
     jobs: null,
     loadError: null,
     actionError: null,
     statusError: null,
     busyJobId: null,
     preview: null,
-  };
+  });
   #open: AbortController | undefined;
   #load: { request: AbortController; done: Promise<void> } | undefined;
   #audioRequest: AbortController | undefined;
@@ -59,13 +59,6 @@ export class RecentJobsStore {
   constructor({ api = recentJobsApi } = {}) {
     this.#api = api;
   }
-
-  readonly getState = () => this.#state;
-
-  readonly subscribe = (listener: () => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
 
   /** Loads and polls. Returns the function that ends every request, timer and sound. */
   open() {
@@ -85,7 +78,7 @@ export class RecentJobsStore {
   }
 
   delete(job: RecentJob) {
-    if (this.#state.preview?.jobId === job.id) this.#dropPreview();
+    if (this.state.current.preview?.jobId === job.id) this.#dropPreview();
     return this.#act(job, () => this.#api.delete(job));
   }
 
@@ -94,18 +87,18 @@ export class RecentJobsStore {
       if (!(await disk.ensureDiskSpaceForGeneration())) return;
       try {
         await this.#api.retry(job);
-        this.#set({ statusError: null });
+        this.state.set({ statusError: null });
       } catch (error) {
         disk.reportGenerationRefusal(error);
         if (isApiError(error) && error.status === 503)
-          this.#set({ statusError: describeFailure(error) });
+          this.state.set({ statusError: describeFailure(error) });
         throw error;
       }
     });
   }
 
   restartService() {
-    this.#set({ statusError: null, actionError: null, loadError: null });
+    this.state.set({ statusError: null, actionError: null, loadError: null });
     return this.#afterService(this.#api.restartService());
   }
 
@@ -117,45 +110,45 @@ export class RecentJobsStore {
       metadata: () => ({ title: jobDisplayTitle(job), kind: job.projectKind ?? undefined }),
       // Another player took over. Audio that is here stays, paused; a fetch is given up.
       onDeactivate: () => {
-        const { preview } = this.#state;
+        const { preview } = this.state.current;
         if (preview?.playback === playback && preview.url === null) this.#dropPreview();
       },
-      onError: ({ message }) => this.#set({ actionError: message }),
+      onError: ({ message }) => this.state.set({ actionError: message }),
     });
-    this.#set({ preview: { jobId: job.id, playback, url: null }, actionError: null });
+    this.state.set({ preview: { jobId: job.id, playback, url: null }, actionError: null });
     playback.claim();
     try {
       const audio = await this.#api.audio(job, request.signal);
       if (request.signal.aborted) return;
-      this.#set({ preview: { jobId: job.id, playback, url: URL.createObjectURL(audio) } });
+      this.state.set({ preview: { jobId: job.id, playback, url: URL.createObjectURL(audio) } });
     } catch (error) {
       if (request.signal.aborted) return;
       this.#dropPreview();
-      this.#set({ actionError: describeFailure(error) });
+      this.state.set({ actionError: describeFailure(error) });
     }
   }
 
   async #loadFirst(signal: AbortSignal) {
     await this.#reload();
-    if (signal.aborted || !this.#state.jobs?.some(isActiveJob)) return;
+    if (signal.aborted || !this.state.current.jobs?.some(isActiveJob)) return;
     await this.#afterService(this.#api.wakeService(signal), signal);
   }
 
   async #afterService(answer: Promise<unknown>, signal?: AbortSignal) {
     try {
       await answer;
-      this.#set({ statusError: null });
+      this.state.set({ statusError: null });
       await this.#reload();
     } catch (error) {
-      if (!signal?.aborted) this.#set({ statusError: describeFailure(error) });
+      if (!signal?.aborted) this.state.set({ statusError: describeFailure(error) });
     }
   }
 
   async #act(job: RecentJob, action: () => Promise<unknown>) {
-    this.#set({ busyJobId: job.id, actionError: null });
-    await action().catch((error) => this.#set({ actionError: describeFailure(error) }));
+    this.state.set({ busyJobId: job.id, actionError: null });
+    await action().catch((error) => this.state.set({ actionError: describeFailure(error) }));
     await this.#reload();
-    if (this.#state.busyJobId === job.id) this.#set({ busyJobId: null });
+    if (this.state.current.busyJobId === job.id) this.state.set({ busyJobId: null });
   }
 
   /** Takes the place of a load that is under way, whose answer would be out of date. */
@@ -172,28 +165,21 @@ export class RecentJobsStore {
     try {
       const visible = visibleRecentJobs(await this.#api.list(signal));
       if (signal.aborted) return;
-      const jobs = reconcileListById(this.#state.jobs ?? [], visible, ({ id }) => id);
-      const previewed = jobs.find(({ id }) => id === this.#state.preview?.jobId);
+      const jobs = reconcileListById(this.state.current.jobs ?? [], visible, ({ id }) => id);
+      const previewed = jobs.find(({ id }) => id === this.state.current.preview?.jobId);
       if (previewed?.status !== "completed") this.#dropPreview();
-      this.#set({ jobs, loadError: null });
+      this.state.set({ jobs, loadError: null });
     } catch (error) {
       if (!signal.aborted)
-        this.#set({ jobs: this.#state.jobs ?? [], loadError: describeFailure(error) });
+        this.state.set({ jobs: this.state.current.jobs ?? [], loadError: describeFailure(error) });
     }
   }
 
   #dropPreview() {
-    const { preview } = this.#state;
+    const { preview } = this.state.current;
     this.#audioRequest?.abort();
-    this.#set({ preview: null });
+    this.state.set({ preview: null });
     preview?.playback.destroy();
     if (preview?.url) URL.revokeObjectURL(preview.url);
-  }
-
-  #set(change: Partial<RecentJobsState>) {
-    const names = Object.keys(change) as (keyof RecentJobsState)[];
-    if (names.every((name) => change[name] === this.#state[name])) return;
-    this.#state = { ...this.#state, ...change };
-    for (const listener of this.#listeners) listener();
   }
 }

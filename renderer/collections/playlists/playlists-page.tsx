@@ -1,5 +1,5 @@
 import { Plus } from "lucide-react";
-import { useContext, useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { useContext, useEffect, useRef, useState } from "react";
 import { PageContent, PageScrollArea } from "../../page-kit/page-wrappers";
 import { PlainView } from "../../page-kit/plain-views";
 import { PersistentPreviewContext } from "../../playback/player/persistent-preview";
@@ -9,6 +9,7 @@ import { Button } from "../../ui/button";
 import { cn } from "../../ui/class-names";
 import { CollectionHeader } from "../../ui/collection-header";
 import { Notice } from "../../ui/notice";
+import { useStore } from "../../ui/store";
 import { AddPlaylistTracksDialog } from "./add-tracks-dialog";
 import { PlaylistDialog, type PlaylistQuestion } from "./playlist-dialog";
 import { PLAYLIST_ACTION_CLASSES } from "./playlist-looks";
@@ -19,7 +20,7 @@ import { type PlaylistsState, PlaylistsStore } from "./playlists-store";
 export function PlaylistsPage() {
   const player = useContext(PersistentPreviewContext);
   const [store] = useState(() => new PlaylistsStore(player));
-  const state = useSyncExternalStore(store.subscribe, store.getSnapshot);
+  const state = useStore(store.state);
   const [dialog, setDialog] = useState<PlaylistQuestion | "add" | null>(null);
   useEffect(() => {
     void store.refresh();

@@ -3,6 +3,7 @@ import { apiErrorMessage } from "../../api/api-client";
 import { reconcileListById } from "../../api/structural-reuse";
 import { isSameTrack } from "../../playback/engine/preview-track";
 import type { PersistentPreviewStore } from "../../playback/player/preview-store";
+import { Store } from "../../ui/store";
 import { availablePlaylistAudio } from "./playlist-tracks";
 import {
   createPlaylistRequest,
@@ -32,12 +33,7 @@ const NO_ERRORS = { error: null, listError: null };
 
 /** What the Playlists page knows and does. It never merges or retries: the host's answer holds. */
 export class PlaylistsStore {
-  readonly #player: PersistentPreviewStore | null;
-  readonly #listeners = new Set<() => void>();
-  /** Only the newest load of each sort counts. */
-  #listLoad = 0;
-  #playlistLoad = 0;
-  #state: PlaylistsState = {
+  readonly state = new Store<PlaylistsState>({
     ...NO_ERRORS,
     playlists: [],
     loadingList: true,
@@ -45,21 +41,18 @@ export class PlaylistsStore {
     playlist: null,
     busy: false,
     exportStatus: null,
-  };
+  });
+  readonly #player: PersistentPreviewStore | null;
+  /** Only the newest load of each sort counts. */
+  #listLoad = 0;
+  #playlistLoad = 0;
 
   constructor(player: PersistentPreviewStore | null) {
     this.#player = player;
   }
 
-  readonly getSnapshot = () => this.#state;
-
-  readonly subscribe = (listener: () => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
-
   async refresh() {
-    await Promise.all([this.select(this.#state.selectedId), this.#loadList()]);
+    await Promise.all([this.select(this.state.current.selectedId), this.#loadList()]);
   }
 
   /** Drops the answers that are still on their way. */
@@ -71,19 +64,19 @@ export class PlaylistsStore {
   /** Loads the playlist, also when it was selected already. */
   async select(id: string | null) {
     const load = ++this.#playlistLoad;
-    this.#set({ ...NO_ERRORS, selectedId: id, playlist: null });
+    this.state.set({ ...NO_ERRORS, selectedId: id, playlist: null });
     if (id === null) return;
     const answer = await getPlaylistRequest(id).catch(() => null);
     if (load !== this.#playlistLoad) return;
     if (answer) this.#apply(answer.playlist);
-    else this.#set({ error: "Could not load this playlist. Try again." });
+    else this.state.set({ error: "Could not load this playlist. Try again." });
   }
 
   create(name: string) {
     return this.#run(async () => {
       this.#apply((await createPlaylistRequest(name.trim())).playlist);
       // A list that was asked for before would lack the new playlist.
-      if (this.#state.loadingList) void this.#loadList();
+      if (this.state.current.loadingList) void this.#loadList();
     });
   }
 
@@ -99,8 +92,8 @@ export class PlaylistsStore {
     return this.#runOnPlaylist(async ({ id }) => {
       await deletePlaylistRequest(id);
       this.#player?.updatePlaylist(id, []);
-      const playlists = this.#state.playlists.filter((other) => other.id !== id);
-      this.#set({ playlists });
+      const playlists = this.state.current.playlists.filter((other) => other.id !== id);
+      this.state.set({ playlists });
       void this.select(playlists[0]?.id ?? null);
     });
   }
@@ -108,25 +101,25 @@ export class PlaylistsStore {
   downloadZip() {
     return this.#runOnPlaylist(async ({ id }) => {
       let exportStatus: string | null = null;
-      this.#set({ exportStatus: "Preparing ZIP…" });
+      this.state.set({ exportStatus: "Preparing ZIP…" });
       try {
         const result = await window.electronAPI?.exportPlaylist?.(id);
         if (!result) throw new Error("Export unavailable");
         if (result.status === "exported") exportStatus = `Saved ${result.fileName}`;
       } finally {
-        this.#set({ exportStatus });
+        this.state.set({ exportStatus });
       }
     }, "Playlist export failed. Check that every track is available and the destination is writable.");
   }
 
   playAll() {
-    const { playlist } = this.#state;
+    const { playlist } = this.state.current;
     if (playlist) this.#player?.playPlaylist(playlist.id, availablePlaylistAudio(playlist), 0);
   }
 
   /** Pauses or resumes the track that is in the player; any other starts the playlist there. */
   play(trackId: string) {
-    const { playlist } = this.#state;
+    const { playlist } = this.state.current;
     if (!playlist || !this.#player) return;
     const queue = availablePlaylistAudio(playlist);
     const index = queue.findIndex((audio) => audio.generationJobId === trackId);
@@ -137,29 +130,29 @@ export class PlaylistsStore {
 
   async #loadList() {
     const load = ++this.#listLoad;
-    this.#set({ loadingList: true });
+    this.state.set({ loadingList: true });
     try {
       const { playlists } = await listPlaylistsRequest();
       if (load !== this.#listLoad) return;
-      this.#set({ playlists, loadingList: false, listError: null });
-      if (playlists.some(({ id }) => id === this.#state.selectedId)) return;
+      this.state.set({ playlists, loadingList: false, listError: null });
+      if (playlists.some(({ id }) => id === this.state.current.selectedId)) return;
       await this.select(playlists[0]?.id ?? null);
     } catch (error) {
       if (load !== this.#listLoad) return;
       const listError = apiErrorMessage(error) ?? "Could not load playlists.";
-      this.#set({ loadingList: false, listError });
+      this.state.set({ loadingList: false, listError });
     }
   }
 
   #apply(answer: Playlist) {
     this.#playlistLoad++;
-    const { playlists: listed, playlist: held } = this.#state;
+    const { playlists: listed, playlist: held } = this.state.current;
     // Tracks that say the same keep their identity, and their rows are not drawn again.
     const tracks = reconcileListById(held?.tracks ?? [], answer.tracks, ({ id }) => id);
     const playlist = { ...answer, tracks };
     const index = listed.findIndex(({ id }) => id === playlist.id);
     const playlists = index < 0 ? [playlist, ...listed] : listed.with(index, playlist);
-    this.#set({ playlist, playlists, selectedId: playlist.id });
+    this.state.set({ playlist, playlists, selectedId: playlist.id });
     this.#player?.updatePlaylist(playlist.id, availablePlaylistAudio(playlist));
   }
 
@@ -168,27 +161,22 @@ export class PlaylistsStore {
   }
 
   async #runOnPlaylist(operation: (playlist: Playlist) => Promise<void>, fallback?: string) {
-    const { playlist } = this.#state;
+    const { playlist } = this.state.current;
     return playlist !== null && this.#run(() => operation(playlist), fallback);
   }
 
   /** Answers whether the action ran and succeeded. */
   async #run(operation: () => Promise<void>, fallback = "Could not save the playlist. Try again.") {
-    if (this.#state.busy) return false;
-    this.#set({ ...NO_ERRORS, busy: true });
+    if (this.state.current.busy) return false;
+    this.state.set({ ...NO_ERRORS, busy: true });
     try {
       await operation();
       return true;
     } catch (error) {
-      this.#set({ error: apiErrorMessage(error) ?? fallback });
+      this.state.set({ error: apiErrorMessage(error) ?? fallback });
       return false;
     } finally {
-      this.#set({ busy: false });
+      this.state.set({ busy: false });
     }
-  }
-
-  #set(patch: Partial<PlaylistsState>) {
-    this.#state = { ...this.#state, ...patch };
-    for (const listener of this.#listeners) listener();
   }
 }

@@ -140,7 +140,7 @@ function trackActions(
   hold: TrackActions["hold"],
   onEmptied: () => void,
 ): TrackActions {
-  const trackIds = () => store.getSnapshot().playlist?.tracks.map(({ id }) => id) ?? [];
+  const trackIds = () => store.state.current.playlist?.tracks.map(({ id }) => id) ?? [];
   return {
     hold,
     play: (id) => store.play(id),

@@ -31,7 +31,7 @@ interface InsideEditorProps extends SessionProps {
 
 /** The pieces of the real trim editor. It starts from the trim that is persisted when it mounts. */
 export function EditorSpikeEditor({ session, fixture }: SessionProps & { fixture: Fixture }) {
-  const [firstClip] = useState(() => editorSpikeClip(fixture, session.getState().persistedTrim));
+  const [firstClip] = useState(() => editorSpikeClip(fixture, session.state.current.persistedTrim));
   const [clip, setClip] = useState(firstClip);
   const gestureFlagRef = useRef(false);
   const container = useRef<HTMLDivElement>(null);
@@ -52,7 +52,7 @@ export function EditorSpikeEditor({ session, fixture }: SessionProps & { fixture
       clip={clip}
       samplesPerPixel={EDITOR_SPIKE_TIMELINE_SAMPLES_PER_PIXEL}
       onClipChange={(changed) => show(changed, gestureFlagRef.current)}
-      onReady={() => session.update({ ready: true })}
+      onReady={() => session.state.set({ ready: true })}
       onError={session.fail}
     >
       <GeneratedAudioEditorPlaybackProvider>
@@ -81,7 +81,7 @@ function EditorSpikeControls({ session, container }: InsideEditorProps) {
   const timeline = useTimeline();
   const { isReady, isPlaying } = useTimelineState();
   const timeScaleHeight = useTimeScaleHeight(container);
-  useEffect(() => session.update({ playbackStarted: isPlaying }), [session, isPlaying]);
+  useEffect(() => session.state.set({ playbackStarted: isPlaying }), [session, isPlaying]);
 
   return (
     <div data-editor-spike-controls data-time-scale-height={timeScaleHeight} className="grid gap-3">
@@ -134,7 +134,7 @@ function EditorSpikeHandleReadiness({ session, container }: InsideEditorProps) {
       );
       usableFrames = usable ? usableFrames + 1 : 0;
       if (usableFrames < 2) frame = requestAnimationFrame(look);
-      else session.update({ interactionReady: true });
+      else session.state.set({ interactionReady: true });
     });
     return () => cancelAnimationFrame(frame);
   }, [isReady, session, container]);

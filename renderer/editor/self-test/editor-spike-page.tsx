@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState, useSyncExternalStore } from "react";
+import { useLayoutEffect, useState } from "react";
 import {
   EDITOR_SPIKE_SOURCE_FRAME_COUNT,
   EDITOR_SPIKE_SOURCE_SAMPLE_RATE,
@@ -9,6 +9,7 @@ import {
 } from "../../../shared/editor-spike";
 import { Button } from "../../ui/button";
 import { Notice } from "../../ui/notice";
+import { useStore } from "../../ui/store";
 import { EditorSpikeEditor } from "./editor-spike-editor";
 import { installEditorSpikeProbes } from "./probes";
 import { EditorSpikeSession, type EditorSpikeState } from "./session";
@@ -16,7 +17,7 @@ import { EditorSpikeSession, type EditorSpikeState } from "./session";
 /** The trim editor on a fixture. The host drives it, and reads the attributes of its root. */
 export function EditorSpikePage() {
   const [session] = useState(() => new EditorSpikeSession());
-  const state = useSyncExternalStore(session.subscribe, session.getState);
+  const state = useStore(session.state);
   const [snapshot, setSnapshot] = useState<EditorSpikeProbeSnapshot>();
   // In place before anything can be clicked, and so before the first editor.
   useLayoutEffect(() => installEditorSpikeProbes(setSnapshot), []);

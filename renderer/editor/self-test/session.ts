@@ -8,6 +8,7 @@ import {
   editorAudioContext,
 } from "../../playback/engine/editor-audio-context";
 import type { TimelineClip } from "../../playback/engine/timeline-engine";
+import { Store } from "../../ui/store";
 import { decodeFixture, type Fixture, fetchFixture } from "./fixture";
 
 const FULL_TRIM = { startFrame: 0, endFrame: EDITOR_SPIKE_SOURCE_FRAME_COUNT };
@@ -38,78 +39,66 @@ export type EditorSpikeState = typeof AT_FIRST;
 
 /** What the self-test page knows and does. A failure is never thrown: it becomes the `error`. */
 export class EditorSpikeSession {
-  readonly #listeners = new Set<() => void>();
-  #state = AT_FIRST;
+  readonly state = new Store<EditorSpikeState>(AT_FIRST);
 
-  readonly getState = () => this.#state;
-
-  readonly subscribe = (listener: () => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
-
-  update(patch: Partial<EditorSpikeState>) {
-    this.#state = { ...this.#state, ...patch };
-    for (const listener of this.#listeners) listener();
-  }
-
-  readonly fail = (error: unknown) => this.update({ error: errorMessage(error) });
+  readonly fail = (error: unknown) => this.state.set({ error: errorMessage(error) });
 
   async load() {
-    if (this.#state.loading || this.#state.fixture) return;
-    this.update({ loading: true, disposed: false, error: "" });
+    if (this.state.current.loading || this.state.current.fixture) return;
+    this.state.set({ loading: true, disposed: false, error: "" });
     try {
       const context = editorAudioContext();
       await context.resume();
       if (context.state !== "running") {
         throw new Error(`AudioContext did not start after the user gesture: ${context.state}`);
       }
-      this.update({ audioContextState: "running" });
-      this.update(untrimmed(await fetchFixture()));
+      this.state.set({ audioContextState: "running" });
+      this.state.set(untrimmed(await fetchFixture()));
     } catch (error) {
       await closeEditorAudioContext().catch(this.fail);
-      this.update({ audioContextState: "closed", error: errorMessage(error) });
+      this.state.set({ audioContextState: "closed", error: errorMessage(error) });
     }
-    this.update({ loading: false });
+    this.state.set({ loading: false });
   }
 
   reload() {
-    this.update({ ...BETWEEN_EDITORS, reloadCount: this.#state.reloadCount + 1 });
+    this.state.set({ ...BETWEEN_EDITORS, reloadCount: this.state.current.reloadCount + 1 });
   }
 
   async switch() {
-    const { fixture, loading, variationNumber } = this.#state;
+    const { fixture, loading, variationNumber } = this.state.current;
     if (!fixture || loading) return;
-    this.update({ ...BETWEEN_EDITORS, loading: true, error: "" });
+    this.state.set({ ...BETWEEN_EDITORS, loading: true, error: "" });
     try {
       const next = { ...fixture, ...(await decodeFixture(fixture.bytes)) };
-      const wasDisposed = this.#state.fixture === null;
-      if (!wasDisposed) this.update({ ...untrimmed(next), variationNumber: variationNumber + 1 });
+      const wasDisposed = this.state.current.fixture === null;
+      if (!wasDisposed)
+        this.state.set({ ...untrimmed(next), variationNumber: variationNumber + 1 });
     } catch (error) {
       this.fail(error);
     }
-    this.update({ loading: false });
+    this.state.set({ loading: false });
   }
 
   /** The audio context is closed once the editor has gone. */
   dispose() {
-    this.update({ ...BETWEEN_EDITORS, fixture: null, audioContextState: "closing" });
+    this.state.set({ ...BETWEEN_EDITORS, fixture: null, audioContextState: "closing" });
   }
 
   /** Answers the function that the editor calls when it goes. */
   editorMounted(clip: TimelineClip) {
-    const { editorMounts, activeEditorMounts } = this.#state;
-    this.update({
+    const { editorMounts, activeEditorMounts } = this.state.current;
+    this.state.set({
       interactionReady: false,
       editorMounts: editorMounts + 1,
       activeEditorMounts: activeEditorMounts + 1,
     });
     this.clipChanged(clip, { dragging: false });
     return () => {
-      this.update({ activeEditorMounts: this.#state.activeEditorMounts - 1 });
-      if (this.#state.audioContextState !== "closing") return;
+      this.state.set({ activeEditorMounts: this.state.current.activeEditorMounts - 1 });
+      if (this.state.current.audioContextState !== "closing") return;
       closeEditorAudioContext().then(
-        () => this.update({ audioContextState: "closed", disposed: true }),
+        () => this.state.set({ audioContextState: "closed", disposed: true }),
         this.fail,
       );
     };
@@ -117,9 +106,9 @@ export class EditorSpikeSession {
 
   /** The preview of a gesture moves the clip, and leaves the persisted trim alone. */
   clipChanged(clip: TimelineClip, { dragging }: { dragging: boolean }) {
-    const { fixture, trimCommitRevision } = this.#state;
+    const { fixture, trimCommitRevision } = this.state.current;
     if (!fixture) return;
-    this.update({
+    this.state.set({
       trimmedStartSamples: clip.offsetSamples,
       trimmedDurationSamples: clip.durationSamples,
       timelineStartSamples: clip.startSample,

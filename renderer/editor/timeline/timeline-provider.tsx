@@ -6,13 +6,13 @@ import {
   useLayoutEffect,
   useMemo,
   useState,
-  useSyncExternalStore,
 } from "react";
 import {
   createTimelineAudioEngine,
   type TimelineAudioEngine,
   type TimelineClip,
 } from "../../playback/engine/timeline-engine";
+import { useStore } from "../../ui/store";
 import { useLatest } from "../../ui/use-latest";
 import { Timeline, type TimelineOptions } from "./timeline";
 
@@ -69,8 +69,7 @@ export function useTimeline() {
 }
 
 export function useTimelineState() {
-  const timeline = useTimeline();
-  return useSyncExternalStore(timeline.subscribe, timeline.getState);
+  return useStore(useTimeline().state);
 }
 
 export function useTimelineClip() {

@@ -1,4 +1,5 @@
 import type { TimelineAudioEngine, TimelineClip } from "../../playback/engine/timeline-engine";
+import { Store } from "../../ui/store";
 
 interface TimelineState {
   /** It has an engine, and can play. */
@@ -30,13 +31,12 @@ export function clipSeconds({ startSample, durationSamples, sampleRate }: Timeli
  * changes with every frame, and goes to those who `followTime`.
  */
 export class Timeline {
+  readonly state: Store<TimelineState>;
   readonly sampleRate: number;
   /** The view puts its own here. */
   scrollContainer: HTMLElement | null = null;
   readonly #zoomLevels: readonly number[];
-  readonly #listeners = new Set<() => void>();
   readonly #timeListeners = new Set<(time: number) => void>();
-  #state: TimelineState;
   #engine: TimelineAudioEngine | undefined;
   #clip: TimelineClip;
   /** Rises with every play and pause, so that a play can tell that it was overtaken. */
@@ -49,33 +49,26 @@ export class Timeline {
     this.#clip = clip;
     this.sampleRate = clip.sampleRate;
     this.#zoomLevels = zoomLevels;
-    this.#state = {
+    this.state = new Store({
       isReady: false,
       isPlaying: false,
       isLoopEnabled: false,
       ...this.#zoomState(samplesPerPixel),
-    };
+    });
   }
 
   /** Plays through this engine, until the function that it answers disposes of it. */
   open(engine: TimelineAudioEngine) {
     this.#engine = engine;
     this.#load(engine);
-    this.#set({ isReady: true });
+    this.state.set({ isReady: true });
     return () => {
       this.pause();
       engine.dispose();
       this.#engine = undefined;
-      this.#set({ isReady: false });
+      this.state.set({ isReady: false });
     };
   }
-
-  readonly getState = () => this.#state;
-
-  readonly subscribe = (listener: () => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
 
   /** Calls back now, with every frame while playing, and whenever the playhead is moved. */
   followTime(listener: (time: number) => void) {
@@ -91,7 +84,7 @@ export class Timeline {
   /** Another clip than before ends playback. */
   setClip(clip: TimelineClip) {
     if (clip === this.#clip) return;
-    if (this.#state.isPlaying) this.pause();
+    if (this.state.current.isPlaying) this.pause();
     this.#clip = clip;
     if (this.#engine) this.#load(this.#engine);
   }
@@ -114,8 +107,8 @@ export class Timeline {
     await engine?.init();
     if (!engine || wish !== this.#wish) return;
     const { end } = clipSeconds(this.#clip);
-    engine.play(startSeconds, this.#state.isLoopEnabled ? undefined : end);
-    this.#set({ isPlaying: true });
+    engine.play(startSeconds, this.state.current.isLoopEnabled ? undefined : end);
+    this.state.set({ isPlaying: true });
     this.reveal(startSeconds);
     this.#watch();
   }
@@ -125,8 +118,8 @@ export class Timeline {
     this.#wish++;
     this.#stopWatching();
     this.#engine?.pause();
-    if (!this.#state.isPlaying) return;
-    this.#set({ isPlaying: false });
+    if (!this.state.current.isPlaying) return;
+    this.state.set({ isPlaying: false });
     this.#reportTime();
   }
 
@@ -134,22 +127,24 @@ export class Timeline {
   setLoopEnabled(isLoopEnabled: boolean) {
     const { start, end } = clipSeconds(this.#clip);
     this.#engine?.setLoop(isLoopEnabled, start, end);
-    this.#set({ isLoopEnabled });
-    if (this.#state.isPlaying) this.#watch();
+    this.state.set({ isLoopEnabled });
+    if (this.state.current.isPlaying) this.#watch();
   }
 
   zoomIn() {
-    this.#zoomAroundAnchor(this.#zoomLevels.findLast((it) => it < this.#state.samplesPerPixel));
+    this.#zoomAroundAnchor(
+      this.#zoomLevels.findLast((it) => it < this.state.current.samplesPerPixel),
+    );
   }
 
   zoomOut() {
-    this.#zoomAroundAnchor(this.#zoomLevels.find((it) => it > this.#state.samplesPerPixel));
+    this.#zoomAroundAnchor(this.#zoomLevels.find((it) => it > this.state.current.samplesPerPixel));
   }
 
   /** Shows the timeline from its start, at this level. */
   setZoomLevel(samplesPerPixel: number) {
     this.#scrollAfterZoom = 0;
-    this.#set(this.#zoomState(samplesPerPixel));
+    this.state.set(this.#zoomState(samplesPerPixel));
   }
 
   /** For the view, once it has the width of the new level: only then can it scroll there. */
@@ -169,11 +164,11 @@ export class Timeline {
   }
 
   pixelAt(time: number) {
-    return (time * this.sampleRate) / this.#state.samplesPerPixel;
+    return (time * this.sampleRate) / this.state.current.samplesPerPixel;
   }
 
   timeAt(pixel: number) {
-    return (pixel * this.#state.samplesPerPixel) / this.sampleRate;
+    return (pixel * this.state.current.samplesPerPixel) / this.sampleRate;
   }
 
   /** Before the clip, the playhead is shown at its start, where playback would begin. */
@@ -188,7 +183,7 @@ export class Timeline {
       { id, name, muted: false, soloed: false, volume: 1, pan: 0, clips: [this.#clip] },
     ]);
     const { start, end } = clipSeconds(this.#clip);
-    engine.setLoop(this.#state.isLoopEnabled, start, end);
+    engine.setLoop(this.state.current.isLoopEnabled, start, end);
   }
 
   #isInView(time: number) {
@@ -203,9 +198,9 @@ export class Timeline {
     const { scrollLeft = 0, clientWidth = 0 } = this.scrollContainer ?? {};
     const playhead = this.playheadTime();
     const anchor = this.#isInView(playhead) ? this.pixelAt(playhead) : scrollLeft + clientWidth / 2;
-    const growth = this.#state.samplesPerPixel / samplesPerPixel;
+    const growth = this.state.current.samplesPerPixel / samplesPerPixel;
     this.#scrollAfterZoom = anchor * growth - (anchor - scrollLeft);
-    this.#set(this.#zoomState(samplesPerPixel));
+    this.state.set(this.#zoomState(samplesPerPixel));
   }
 
   #zoomState(samplesPerPixel: number) {
@@ -230,7 +225,7 @@ export class Timeline {
     };
     // A hidden window gets no animation frames, and still has to notice the end.
     const awaitEnd = () => {
-      if (this.#state.isLoopEnabled || this.#finishAtEnd()) return;
+      if (this.state.current.isLoopEnabled || this.#finishAtEnd()) return;
       const remainingMs = (clipSeconds(this.#clip).end - this.getCurrentTime()) * 1000;
       this.#endTimer = setTimeout(awaitEnd, Math.max(10, remainingMs));
     };
@@ -240,7 +235,7 @@ export class Timeline {
 
   #finishAtEnd() {
     const { end } = clipSeconds(this.#clip);
-    const hasRunOut = !this.#state.isLoopEnabled && this.getCurrentTime() >= end;
+    const hasRunOut = !this.state.current.isLoopEnabled && this.getCurrentTime() >= end;
     if (hasRunOut) this.pause();
     return hasRunOut;
   }
@@ -253,10 +248,5 @@ export class Timeline {
   #reportTime() {
     const time = this.getCurrentTime();
     for (const listener of this.#timeListeners) listener(time);
-  }
-
-  #set(patch: Partial<TimelineState>) {
-    this.#state = { ...this.#state, ...patch };
-    for (const listener of this.#listeners) listener();
   }
 }

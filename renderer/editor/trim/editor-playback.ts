@@ -6,6 +6,7 @@ import {
   type NowPlayingSource,
   nowPlayingSession,
 } from "../../playback/engine/now-playing";
+import { Store } from "../../ui/store";
 import { clipSeconds, type Timeline } from "../timeline/timeline";
 
 export interface PlaybackSubject {
@@ -25,8 +26,11 @@ export class EditorPlayback {
   readonly #timeline: Timeline;
   readonly #subject: () => PlaybackSubject;
   readonly #session: NowPlayingSession;
-  readonly #listeners = new Set<() => void>();
-  #state: EditorPlaybackState = { paused: false, playPending: false, playbackError: null };
+  readonly state = new Store<EditorPlaybackState>({
+    paused: false,
+    playPending: false,
+    playbackError: null,
+  });
   #lease: NowPlayingLease | undefined;
   /** Rises with every start and stop, so that a start can tell that it was overtaken. */
   #intent = 0;
@@ -40,7 +44,7 @@ export class EditorPlayback {
   /** Keeps the system informed. The function that it answers silences, and gives the session up. */
   open() {
     let previousTime = 0;
-    const stopListening = this.#timeline.subscribe(this.refresh);
+    const stopListening = this.#timeline.state.subscribe(this.refresh);
     const stopFollowing = this.#timeline.followTime((time) => {
       // The system counts on by itself, and has to hear only of a loop that wraps.
       if (time < previousTime) this.refresh();
@@ -54,20 +58,13 @@ export class EditorPlayback {
     };
   }
 
-  readonly getState = () => this.#state;
-
-  readonly subscribe = (listener: () => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
-
   readonly refresh = () => this.#lease?.refresh();
 
   /** Never fails: a start that does leaves its `playbackError`. */
   async #play(startSeconds: number) {
-    if (this.#state.playPending) return;
+    if (this.state.current.playPending) return;
     const intent = ++this.#intent;
-    this.#set({ playPending: true, paused: false, playbackError: null });
+    this.state.set({ playPending: true, paused: false, playbackError: null });
     const lease = this.#session.activate(this, this.#source);
     this.#lease = lease;
     try {
@@ -78,9 +75,9 @@ export class EditorPlayback {
       if (intent !== this.#intent) return;
       this.#timeline.pause();
       lease.release();
-      this.#set({ playbackError: errorMessage(error, "Playback could not be started.") });
+      this.state.set({ playbackError: errorMessage(error, "Playback could not be started.") });
     } finally {
-      if (intent === this.#intent) this.#set({ playPending: false });
+      if (intent === this.#intent) this.state.set({ playPending: false });
     }
   }
 
@@ -91,21 +88,22 @@ export class EditorPlayback {
   };
 
   readonly pause = () => {
-    if (this.#timeline.getState().isPlaying && !this.#state.playPending) this.#interrupt();
+    if (this.#timeline.state.current.isPlaying && !this.state.current.playPending)
+      this.#interrupt();
   };
 
   readonly stopAndReset = (time: number) => {
     this.#intent++;
     this.#timeline.setCurrentTime(time);
-    this.#set({ playPending: false, paused: false, playbackError: null });
+    this.state.set({ playPending: false, paused: false, playbackError: null });
     this.refresh();
   };
 
   /** Sound that runs goes on from there. */
   readonly seek = (time: number) => {
     const { start, end } = this.#position();
-    const { isPlaying, isLoopEnabled } = this.#timeline.getState();
-    const goesOn = isPlaying || this.#state.playPending;
+    const { isPlaying, isLoopEnabled } = this.#timeline.state.current;
+    const goesOn = isPlaying || this.state.current.playPending;
     const target = time >= end && isLoopEnabled ? start : time;
     this.stopAndReset(target);
     if (goesOn && target < end) this.resume();
@@ -115,14 +113,14 @@ export class EditorPlayback {
   readonly #interrupt = () => {
     this.#intent++;
     this.#timeline.pause();
-    this.#set({ playPending: false, paused: true });
+    this.state.set({ playPending: false, paused: true });
     this.refresh();
   };
 
   /** In seconds on the timeline. */
   readonly #position = () => {
     const { start, end } = clipSeconds(this.#timeline.getClip());
-    const { isPlaying, isLoopEnabled } = this.#timeline.getState();
+    const { isPlaying, isLoopEnabled } = this.#timeline.state.current;
     const time = this.#timeline.getCurrentTime();
     return { start, end, time, playing: isPlaying && (isLoopEnabled || time < end) };
   };
@@ -136,13 +134,6 @@ export class EditorPlayback {
     stop: () => this.stopAndReset(this.#position().start),
     seek: this.seek,
     deactivate: this.#interrupt,
-    onError: ({ message }) => this.#set({ playbackError: message }),
+    onError: ({ message }) => this.state.set({ playbackError: message }),
   };
-
-  #set(patch: Partial<EditorPlaybackState>) {
-    const keys = Object.keys(patch) as (keyof EditorPlaybackState)[];
-    if (keys.every((key) => patch[key] === this.#state[key])) return;
-    this.#state = { ...this.#state, ...patch };
-    for (const listener of this.#listeners) listener();
-  }
 }

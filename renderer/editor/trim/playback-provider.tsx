@@ -1,11 +1,5 @@
-import {
-  createContext,
-  type ReactNode,
-  useContext,
-  useEffect,
-  useState,
-  useSyncExternalStore,
-} from "react";
+import { createContext, type ReactNode, useContext, useEffect, useState } from "react";
+import { useStore } from "../../ui/store";
 import { useLatest } from "../../ui/use-latest";
 import { useTimeline, useTimelineClip, useTimelineState } from "../timeline/timeline-provider";
 import { EditorPlayback, type PlaybackSubject } from "./editor-playback";
@@ -36,7 +30,7 @@ export function useGeneratedAudioPlayback() {
     );
   }
   const { isPlaying } = useTimelineState();
-  const { paused, ...state } = useSyncExternalStore(playback.subscribe, playback.getState);
+  const { paused, ...state } = useStore(playback.state);
   const { resume, pause, seek, stopAndReset } = playback;
   const isPaused = paused && !isPlaying;
   return { ...state, isPlaying, isPaused, resume, pause, seek, stopAndReset };

@@ -31,7 +31,7 @@ export function GeneratedAudioEditorTransport(props: TransportProps) {
   const { isPlaying, isPaused, playPending, playbackError, stopAndReset } = playback;
 
   const toggle = useLatest(() =>
-    timeline.getState().isPlaying ? playback.pause() : playback.resume(),
+    timeline.state.current.isPlaying ? playback.pause() : playback.resume(),
   );
   useEffect(() => subscribeSpaceShortcut(() => toggle.current()), [toggle]);
   useStayFitted(fit);
@@ -91,7 +91,7 @@ function useStayFitted(fit: number | null) {
   const timeline = useTimeline();
   const previous = useRef(fit);
   useLayoutEffect(() => {
-    const wasFitted = timeline.getState().samplesPerPixel === previous.current;
+    const wasFitted = timeline.state.current.samplesPerPixel === previous.current;
     if (fit !== null && fit !== previous.current && wasFitted) timeline.setZoomLevel(fit);
     previous.current = fit;
   }, [timeline, fit]);

@@ -140,7 +140,7 @@ export class TrimGestures {
     const active = this.#active;
     if (!active) return;
 
-    const delta = Math.round(movedPx * this.#timeline.getState().samplesPerPixel);
+    const delta = Math.round(movedPx * this.#timeline.state.current.samplesPerPixel);
     const { tempoBpm } = this.#surroundings();
     const beat = event.altKey ? null : samplesPerBeat(tempoBpm, this.#timeline.sampleRate);
     this.#preview(active, snapTrimDeltaToBeat(active.originalClip, active.edge, delta, beat));

@@ -5,6 +5,7 @@ import type { ProjectView, VariationView } from "../../api/generated-audio-views
 import { notify } from "../../page-kit/notify";
 import { usePresetLeaveGuard } from "../../page-kit/preset-guard";
 import type { UnsavedWork } from "../../page-kit/unsaved-work";
+import { Store } from "../../ui/store";
 import { currentVariationTrim, sameTrim } from "./trim-model";
 import { TrimSaveQueue, type TrimSaveState } from "./trim-save-queue";
 
@@ -42,17 +43,9 @@ export function useTrimSaves() {
 class TrimSaves implements UnsavedWork {
   /** By variation id, like the states. */
   readonly #entries = new Map<string, Entry>();
-  #states: Readonly<Record<string, TrimSaveState>> = {};
+  readonly states = new Store<Record<string, TrimSaveState | undefined>>({});
   /** By item id. */
   readonly #pages = new Map<string, OpenPage>();
-  readonly #listeners = new Set<() => void>();
-
-  readonly getStates = () => this.#states;
-
-  readonly subscribe = (listener: () => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
 
   /** Answers the function to call when the page closes. */
   open(itemId: string, page: OpenPage) {
@@ -61,7 +54,7 @@ class TrimSaves implements UnsavedWork {
       this.#pages.delete(itemId);
       for (const [variationId, entry] of this.#entries) {
         if (entry.item.id !== itemId) continue;
-        entry.told = this.#states[variationId] === "error";
+        entry.told = this.states.current[variationId] === "error";
         if (entry.queue.isSettled()) this.forget(variationId);
       }
     };
@@ -88,8 +81,7 @@ class TrimSaves implements UnsavedWork {
   forget(variationId: string) {
     this.#entries.get(variationId)?.queue.dispose();
     this.#entries.delete(variationId);
-    const { [variationId]: _, ...others } = this.#states;
-    this.#publish(others);
+    this.states.set({ [variationId]: undefined });
   }
 
   unsavedTitles() {
@@ -116,7 +108,7 @@ class TrimSaves implements UnsavedWork {
   }
 
   #report(variationId: string, state: TrimSaveState) {
-    this.#publish({ ...this.#states, [variationId]: state });
+    this.states.set({ [variationId]: state });
     const entry = this.#entries.get(variationId);
     if (!entry || this.#pages.has(entry.item.id)) return;
     if (entry.queue.isSettled()) this.forget(variationId);
@@ -124,11 +116,6 @@ class TrimSaves implements UnsavedWork {
       entry.told = true;
       notify.error(`Trim save failed for “${entry.item.title}”. Open it to try again.`);
     }
-  }
-
-  #publish(states: Record<string, TrimSaveState>) {
-    this.#states = states;
-    for (const listener of this.#listeners) listener();
   }
 }
 

@@ -35,7 +35,7 @@ interface VariationListProps extends Pick<VariationDetailsProps, "busy" | "actio
   /** Undefined means the official one, null none. */
   expandedVariationId: string | null | undefined;
   deletingVariationId: string | null;
-  trimStates: Readonly<Record<string, TrimSaveState>>;
+  trimStates: Readonly<Record<string, TrimSaveState | undefined>>;
 }
 
 export function GeneratedAudioVariationList({
