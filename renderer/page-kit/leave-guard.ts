@@ -1,5 +1,6 @@
 import { errorMessage } from "../../shared/errors";
 import { isRecord } from "../../shared/guards";
+import { Store } from "../ui/store";
 import { UnsavedWorkGate } from "./unsaved-work";
 
 /** What a composer tells the guard about the preset that it has loaded. */
@@ -48,12 +49,11 @@ interface PendingRequest extends PresetGuardRequest {
 
 /** Navigating, choosing another preset and quitting all meet here, in one question at a time. */
 export class LeaveGuard {
-  readonly unsavedWork = new UnsavedWorkGate(() => this.#tell());
-  readonly #listeners = new Set<() => void>();
+  readonly unsavedWork = new UnsavedWorkGate();
+  readonly state = new Store({ question: null as LeaveQuestion | null });
   #getSession: (() => PresetGuardSession | null) | undefined;
   #runningWork: RunningWork | undefined;
   #pending: PendingRequest | undefined;
-  #question: LeaveQuestion | null = null;
   #criticalRuns = 0;
   #blockIsSilent = false;
 
@@ -127,22 +127,15 @@ export class LeaveGuard {
     if (this.#pending?.kind === "navigation") this.#finish(this.#pending, false);
   }
 
-  readonly getQuestion = () => this.#question;
-
-  readonly subscribe = (listener: () => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
-
   async answer(choice: "save" | "discard" | "cancel") {
     const request = this.#pending;
-    if (!request || this.#question?.saving) return;
+    if (!request || this.state.current.question?.saving) return;
     if (choice === "cancel") {
       request.cancelAction?.();
       return this.#finish(request, false);
     }
     const { session } = request;
-    this.#show({ presetName: session.presetName, saving: true, error: null });
+    this.state.set({ question: { presetName: session.presetName, saving: true, error: null } });
     try {
       if (choice === "save") await session.save();
       if (this.#pending !== request) return;
@@ -152,7 +145,7 @@ export class LeaveGuard {
     } catch (failure) {
       if (this.#pending !== request) return;
       const error = errorMessage(failure, "Couldn’t save the preset.");
-      this.#show({ presetName: session.presetName, saving: false, error });
+      this.state.set({ question: { presetName: session.presetName, saving: false, error } });
     }
   }
 
@@ -175,23 +168,15 @@ export class LeaveGuard {
       decide = resolve;
     });
     this.#pending = { ...request, decision, decide };
-    this.#show({ presetName: request.session.presetName, saving: false, error: null });
+    const { presetName } = request.session;
+    this.state.set({ question: { presetName, saving: false, error: null } });
     return decision;
   }
 
   #finish(request: PendingRequest, proceeds: boolean) {
     if (this.#pending !== request) return;
     this.#pending = undefined;
-    this.#show(null);
+    this.state.set({ question: null });
     request.decide(proceeds);
-  }
-
-  #show(question: LeaveQuestion | null) {
-    this.#question = question;
-    this.#tell();
-  }
-
-  #tell() {
-    for (const listener of this.#listeners) listener();
   }
 }

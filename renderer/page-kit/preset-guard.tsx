@@ -6,7 +6,6 @@ import {
   useEffect,
   useRef,
   useState,
-  useSyncExternalStore,
 } from "react";
 import { type Blocker, type BlockerFunction, useBlocker } from "react-router";
 import {
@@ -20,6 +19,7 @@ import {
 } from "../ui/alert-dialog";
 import { Button } from "../ui/button";
 import { Notice } from "../ui/notice";
+import { useStore } from "../ui/store";
 import { useLastShown } from "../ui/use-last-shown";
 import { LeaveGuard } from "./leave-guard";
 import { UnsavedWorkDialog } from "./unsaved-work-dialog";
@@ -86,7 +86,7 @@ function useNavigationBlocker(guard: LeaveGuard) {
 }
 
 function LeaveDialog({ guard }: { guard: LeaveGuard }) {
-  const question = useSyncExternalStore(guard.subscribe, guard.getQuestion);
+  const { question } = useStore(guard.state);
   const shown = useLastShown(question);
   if (!shown) return null;
 

@@ -1,4 +1,3 @@
-import { useSyncExternalStore } from "react";
 import {
   AlertDialog,
   AlertDialogCancel,
@@ -9,11 +8,12 @@ import {
   AlertDialogTitle,
 } from "../ui/alert-dialog";
 import { Button } from "../ui/button";
+import { useStore } from "../ui/store";
 import { useLastShown } from "../ui/use-last-shown";
 import type { LeaveGuard } from "./leave-guard";
 
-export function UnsavedWorkDialog({ guard: { subscribe, unsavedWork } }: { guard: LeaveGuard }) {
-  const question = useSyncExternalStore(subscribe, unsavedWork.getQuestion);
+export function UnsavedWorkDialog({ guard: { unsavedWork } }: { guard: LeaveGuard }) {
+  const { question } = useStore(unsavedWork.state);
   const shown = useLastShown(question);
   if (!shown) return null;
 

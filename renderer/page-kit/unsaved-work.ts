@@ -1,3 +1,5 @@
+import { Store } from "../ui/store";
+
 /** Trims that are saved in the background, and would be lost with the window. */
 export interface UnsavedWork {
   /** Of the items that have some. */
@@ -16,18 +18,11 @@ const PATIENCE_MS = 10_000;
 /** Holds a closing window until its work is saved, and asks the user when that doesn't succeed. */
 export class UnsavedWorkGate {
   readonly #watched = new Set<UnsavedWork>();
-  readonly #onQuestion: () => void;
-  #question: UnsavedWorkQuestion | null = null;
+  readonly state = new Store({ question: null as UnsavedWorkQuestion | null });
   #passing: Promise<boolean> | undefined;
   #decide: ((passes: boolean) => void) | undefined;
 
-  constructor(onQuestion: () => void) {
-    this.#onQuestion = onQuestion;
-  }
-
   readonly watch = (work: UnsavedWork) => void this.#watched.add(work);
-
-  readonly getQuestion = () => this.#question;
 
   isOpen() {
     return this.#titles().length === 0;
@@ -43,9 +38,10 @@ export class UnsavedWorkGate {
   }
 
   answer(choice: "retry" | "discard" | "cancel") {
-    if (!this.#question) return;
+    const { question } = this.state.current;
+    if (!question) return;
     if (choice !== "retry") return this.#finish(choice === "discard");
-    this.#show({ ...this.#question, saving: true });
+    this.state.set({ question: { ...question, saving: true } });
     void this.#save();
   }
 
@@ -54,7 +50,7 @@ export class UnsavedWorkGate {
     const look = () => {
       if (this.#decide !== decide) return;
       if (this.isOpen()) this.#finish(true);
-      else this.#show({ titles: this.#titles(), saving: false });
+      else this.state.set({ question: { titles: this.#titles(), saving: false } });
     };
     const patience = setTimeout(look, PATIENCE_MS);
     await Promise.all([...this.#watched].map((work) => work.flush()));
@@ -70,11 +66,6 @@ export class UnsavedWorkGate {
     this.#decide?.(passes);
     this.#decide = undefined;
     this.#passing = undefined;
-    this.#show(null);
-  }
-
-  #show(question: UnsavedWorkQuestion | null) {
-    this.#question = question;
-    this.#onQuestion();
+    this.state.set({ question: null });
   }
 }

@@ -5,17 +5,16 @@ import {
   createMediaElementPlayback,
   type MediaElementPlayback,
 } from "../../playback/engine/media-element-playback";
+import { Store } from "../../ui/store";
 
 /** Plays a trim range, and tells on every frame how far it is. Only what moves subscribes. */
 export class PreviewPlayback {
   readonly #startSeconds: number;
   readonly durationSeconds: number;
-  readonly #listeners = new Set<() => void>();
+  readonly #state = new Store({ playing: false, fraction: 0 });
   readonly #kind: GeneratedAudioProjectKind;
   #title = "";
   #audio: { element: HTMLAudioElement; playback: MediaElementPlayback } | undefined;
-  #playing = false;
-  #fraction = 0;
   #frame = 0;
 
   constructor(startSeconds: number, durationSeconds: number, kind: GeneratedAudioProjectKind) {
@@ -24,13 +23,9 @@ export class PreviewPlayback {
     this.#kind = kind;
   }
 
-  readonly isPlaying = () => this.#playing;
-  readonly getFraction = () => this.#fraction;
-
-  readonly subscribe = (listener: () => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
+  readonly subscribe = this.#state.subscribe;
+  readonly isPlaying = () => this.#state.current.playing;
+  readonly getFraction = () => this.#state.current.fraction;
 
   /** The audio element's ref. */
   readonly attach = (element: HTMLAudioElement) => {
@@ -38,7 +33,7 @@ export class PreviewPlayback {
       metadata: () => ({ title: this.#title || "Generated audio", kind: this.#kind }),
       bounds: () => ({ start: this.#startSeconds, end: this.#startSeconds + this.durationSeconds }),
       onPlaying: (playing) => {
-        this.#playing = playing;
+        this.#state.set({ playing });
         this.#follow();
       },
       onSeek: this.#follow,
@@ -51,7 +46,7 @@ export class PreviewPlayback {
       element.removeEventListener("loadedmetadata", this.#rewind);
       playback.destroy();
       this.#audio = undefined;
-      this.#playing = false;
+      this.#state.set({ playing: false });
       this.#follow();
     };
   };
@@ -62,8 +57,8 @@ export class PreviewPlayback {
   }
 
   readonly toggle = () => {
-    if (this.#playing) return this.pause();
-    if (this.#fraction === 1) this.#rewind();
+    if (this.isPlaying()) return this.pause();
+    if (this.getFraction() === 1) this.#rewind();
     void this.#audio?.playback.play();
   };
 
@@ -81,9 +76,10 @@ export class PreviewPlayback {
     const element = this.#audio?.element;
     const playedSeconds = element ? element.currentTime - this.#startSeconds : 0;
     // The element's clock is rounded, and can end a hair short of the last frame.
-    this.#fraction = element?.ended ? 1 : clamp(playedSeconds / this.durationSeconds, 0, 1);
-    if (this.#playing && this.#fraction === 1) return this.pause();
-    if (this.#playing) this.#frame = requestAnimationFrame(this.#follow);
-    for (const listener of this.#listeners) listener();
+    const fraction = element?.ended ? 1 : clamp(playedSeconds / this.durationSeconds, 0, 1);
+    this.#state.set({ fraction });
+    if (!this.isPlaying()) return;
+    if (fraction === 1) this.pause();
+    else this.#frame = requestAnimationFrame(this.#follow);
   };
 }

@@ -1,4 +1,5 @@
 import { clamp } from "../../../shared/clamp";
+import { Store } from "../../ui/store";
 import {
   type NowPlayingLease,
   type NowPlayingSession,
@@ -64,8 +65,7 @@ export const IDLE_PREVIEW_STATE: PersistentPreviewState = {
  */
 export class PersistentPreviewStore {
   readonly #nowPlaying: NowPlayingSession;
-  readonly #listeners = new Set<() => void>();
-  #state = IDLE_PREVIEW_STATE;
+  readonly #state = new Store(IDLE_PREVIEW_STATE);
   #lease: NowPlayingLease | undefined;
   #player: AttachedPreviewPlayer | undefined;
 
@@ -73,24 +73,20 @@ export class PersistentPreviewStore {
     this.#nowPlaying = nowPlaying;
   }
 
-  readonly getSnapshot = () => this.#state;
-
-  readonly subscribe = (listener: () => void) => {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  };
+  readonly getSnapshot = () => this.#state.current;
+  readonly subscribe = this.#state.subscribe;
 
   /** For what moves with every frame: tells the time at once, and then until the session ends. */
   followTime(session: number, show: (time: number) => void) {
     const tell = () => {
-      if (session === this.#state.session) show(this.#state.currentTime);
+      if (session === this.#state.current.session) show(this.#state.current.currentTime);
     };
     tell();
     return this.subscribe(tell);
   }
 
   toggle(track: PreviewTrack) {
-    const { track: current, failed, active } = this.#state;
+    const { track: current, failed, active } = this.#state.current;
     if (!isSameTrack(current, track)) this.#start(track, NO_PLAYLIST);
     else if (failed) this.#start(track);
     else if (active) this.#pause();
@@ -104,21 +100,21 @@ export class PersistentPreviewStore {
   }
 
   moveQueue(delta: number) {
-    const queueIndex = this.#state.queueIndex + delta;
-    const track = this.#state.queue[queueIndex];
+    const queueIndex = this.#state.current.queueIndex + delta;
+    const track = this.#state.current.queue[queueIndex];
     if (track) this.#start(track, { queueIndex });
   }
 
   /** The docked player has reached the trim's end. */
   finish(session: number) {
-    if (session !== this.#state.session) return;
+    if (session !== this.#state.current.session) return;
     if (this.#hasQueued(1)) this.moveQueue(1);
     else this.#set(AT_REST);
   }
 
   updatePlaylist(playlistId: string, tracks: readonly PreviewTrack[]) {
-    if (playlistId !== this.#state.playlistId) return;
-    const queueIndex = tracks.findIndex((track) => isSameTrack(this.#state.track, track));
+    if (playlistId !== this.#state.current.playlistId) return;
+    const queueIndex = tracks.findIndex((track) => isSameTrack(this.#state.current.track, track));
     const track = tracks[queueIndex];
     if (track) this.#set({ track, queue: [...tracks], queueIndex });
     else this.close();
@@ -126,14 +122,14 @@ export class PersistentPreviewStore {
 
   /** The item is being deleted: none of its takes may play on, or wait in the queue. */
   dropItem(kind: PreviewTrack["projectKind"], itemId: string) {
-    const { track, queue, playlistId } = this.#state;
+    const { track, queue, playlistId } = this.#state.current;
     const stays = (one: PreviewTrack) => one.projectKind !== kind || one.projectId !== itemId;
     if (track && !stays(track)) this.close();
     else if (playlistId) this.updatePlaylist(playlistId, queue.filter(stays));
   }
 
   seek(requested: number) {
-    const { track, seek } = this.#state;
+    const { track, seek } = this.#state.current;
     if (!track || !Number.isFinite(requested)) return;
     const { start, end } = trimSeconds(track);
     const time = clamp(requested, start, end);
@@ -145,31 +141,31 @@ export class PersistentPreviewStore {
   }
 
   toggleLoop() {
-    this.#set({ loop: !this.#state.loop });
+    this.#set({ loop: !this.#state.current.loop });
   }
 
   close() {
     this.#player?.pause();
     this.#lease?.release();
-    this.#set({ ...EMPTY, session: this.#state.session + 1 });
+    this.#set({ ...EMPTY, session: this.#state.current.session + 1 });
   }
 
   /** Takes over a new title. */
   refreshTrack(track: PreviewTrack) {
-    const { track: current, queue } = this.#state;
+    const { track: current, queue } = this.#state.current;
     if (!isSameTrack(current, track) || current?.title === track.title) return;
     this.#set({ track, queue: queue.map((entry) => (isSameTrack(entry, track) ? track : entry)) });
   }
 
   report(session: number, patch: PlayerReport) {
-    if (!this.#state.track || session !== this.#state.session) return;
+    if (!this.#state.current.track || session !== this.#state.current.session) return;
     this.#set(patch);
     if (patch.failed) this.#lease?.release();
   }
 
   attachPlayer(session: number, pause: () => void, getCurrentTime: () => number) {
     const player = { session, pause, getCurrentTime };
-    if (session === this.#state.session) this.#player = player;
+    if (session === this.#state.current.session) this.#player = player;
     return () => {
       if (this.#player === player) this.#player = undefined;
     };
@@ -177,20 +173,19 @@ export class PersistentPreviewStore {
 
   /** Answers whether the player of this session may start its sound now. */
   async preparePlayback(session: number) {
-    const isWanted = () => session === this.#state.session && this.#state.active;
+    const isWanted = () => session === this.#state.current.session && this.#state.current.active;
     if (!isWanted() || !this.#lease?.isCurrent()) return false;
     return (await this.#lease.prepare()) && isWanted();
   }
 
   refreshPosition(session: number) {
-    if (session === this.#state.session) this.#lease?.refresh();
+    if (session === this.#state.current.session) this.#lease?.refresh();
   }
 
   #set(patch: Partial<PersistentPreviewState>) {
-    const before = this.#state;
-    const after = { ...before, ...patch };
-    this.#state = after;
-    for (const listener of this.#listeners) listener();
+    const before = this.#state.current;
+    this.#state.set(patch);
+    const after = this.#state.current;
     // Time running forward is left to the lease's own timer.
     const fields = Object.keys(patch) as (keyof PersistentPreviewState)[];
     const isNews = fields.some(
@@ -201,7 +196,7 @@ export class PersistentPreviewStore {
 
   #start(track: PreviewTrack, extra?: Partial<PersistentPreviewState>) {
     this.#player?.pause();
-    const session = this.#state.session + 1;
+    const session = this.#state.current.session + 1;
     const currentTime = trimSeconds(track).start;
     this.#set({ ...STARTING, track, session, currentTime, seek: null, ...extra });
     this.#claim();
@@ -218,7 +213,7 @@ export class PersistentPreviewStore {
   }
 
   #hasQueued(delta: number) {
-    return this.#state.queue[this.#state.queueIndex + delta] !== undefined;
+    return this.#state.current.queue[this.#state.current.queueIndex + delta] !== undefined;
   }
 
   #claim() {
@@ -227,12 +222,12 @@ export class PersistentPreviewStore {
     const source: NowPlayingSource = {
       backend: "web-audio",
       metadata: () => ({
-        title: this.#state.track?.title ?? "Generated audio",
-        kind: this.#state.track?.projectKind,
+        title: this.#state.current.track?.title ?? "Generated audio",
+        kind: this.#state.current.track?.projectKind,
       }),
       position: () => this.#position(),
       play: () => {
-        if (!this.#state.active) this.#resume();
+        if (!this.#state.current.active) this.#resume();
       },
       pause: () => this.#pause(),
       stop: () => {
@@ -253,7 +248,7 @@ export class PersistentPreviewStore {
   }
 
   #position() {
-    const { track, session, currentTime, active, pending, failed, loop } = this.#state;
+    const { track, session, currentTime, active, pending, failed, loop } = this.#state.current;
     const { start, end } = track ? trimSeconds(track) : { start: 0, end: 0 };
     const time = this.#player?.session === session ? this.#player.getCurrentTime() : currentTime;
     return { start, end, time, playing: active && !pending && !failed && (loop || time < end) };
