@@ -1,13 +1,7 @@
 import { InvalidRequestError } from "../../shared/errors";
-import type { PlaybackIntent } from "../../shared/kinds/generated-audio-recipes";
 
 /** Values by heading, in the order of the prompt. Null and an empty list leave a section out. */
 export type PromptSections = Record<string, string | number | readonly string[] | null>;
-
-export const PLAYBACK_LABELS: Record<PlaybackIntent, string> = {
-  "one-shot": "One-shot",
-  loop: "Loop",
-};
 
 /** In UTF-16 units, unlike the limits of what the user types. */
 const MAX_COMPILED_PROMPT_LENGTH = 8000;

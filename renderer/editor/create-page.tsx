@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { useLocation } from "react-router";
 import { GENERATED_AUDIO_LABELS } from "../../shared/generated-audio";
+import { untitledGeneratedAudioTitle } from "../../shared/kinds/generated-audio-title";
 import { defaultToneType } from "../../shared/kinds/tone-models";
 import { toneTypeDefinition } from "../../shared/kinds/tone-types";
 import type { ComposedKind } from "../composers/drafts";
@@ -19,7 +20,7 @@ import { scheduleEditorPreload } from "./editor-loaders";
 
 /** An editor without an item. The first accepted request makes one, and leads to its editor. */
 export function GeneratedAudioCreatePage({ projectKind: kind }: { projectKind: ComposedKind }) {
-  const [title] = useState(() => untitledGenerationTitle(new Date()));
+  const [title] = useState(() => untitledGeneratedAudioTitle());
   useEffect(() => scheduleEditorPreload(kind), [kind]);
   return (
     <EditorFrame
@@ -68,8 +69,4 @@ function FirstComposer({ kind }: { kind: ComposedKind }) {
       onAccepted={useOpenAcceptedTake(kind)}
     />
   );
-}
-
-function untitledGenerationTitle(now: Date) {
-  return `Untitled - ${now.toLocaleString(undefined, { dateStyle: "medium", timeStyle: "medium" })}`;
 }

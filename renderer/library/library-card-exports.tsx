@@ -1,10 +1,9 @@
 import { Download, FileAudio, Share, VideoIcon } from "lucide-react";
 import {
-  GENERATED_AUDIO_EXPORT_FORMATS,
-  GENERATED_AUDIO_EXPORT_RANGES,
-  type GeneratedAudioExportFormat,
-  type GeneratedAudioExportRange,
-} from "../../shared/exports";
+  type ExportChoice,
+  ExportFormatMenus,
+  exportFormatsFrom,
+} from "../page-kit/export-formats";
 import {
   DropdownMenuItem,
   DropdownMenuSeparator,
@@ -16,15 +15,9 @@ import type { LibraryCardItem } from "./library-card-items";
 
 export interface LibraryCardExportActions {
   exporting?: boolean;
-  onExport?(
-    item: LibraryCardItem,
-    format: GeneratedAudioExportFormat,
-    range: GeneratedAudioExportRange,
-  ): void;
+  onExport?(item: LibraryCardItem, ...choice: ExportChoice): void;
   onCreateAudiogram?(item: LibraryCardItem): void;
 }
-
-const RANGE_LABELS = { trimmed: "Trimmed…", untrimmed: "Untrimmed…" };
 
 /** The ways out of the library, in a card's menu. */
 export function LibraryCardExportItems({
@@ -34,9 +27,8 @@ export function LibraryCardExportItems({
   onCreateAudiogram,
 }: LibraryCardExportActions & { item: LibraryCardItem }) {
   const disabled = !item.playable || exporting;
-  const isDefault = ({ id }: { id: string }) => id === item.defaultExportFormat;
-  const usual = GENERATED_AUDIO_EXPORT_FORMATS.find(isDefault) ?? GENERATED_AUDIO_EXPORT_FORMATS[0];
-  const formats = [usual, ...GENERATED_AUDIO_EXPORT_FORMATS.filter((format) => format !== usual)];
+  const formats = exportFormatsFrom(item.defaultExportFormat);
+  const [usual] = formats;
 
   return (
     <>
@@ -63,22 +55,10 @@ export function LibraryCardExportItems({
           Export options
         </DropdownMenuSubTrigger>
         <DropdownMenuSubContent>
-          {formats.map(({ id, label }) => (
-            <DropdownMenuSub key={id}>
-              <DropdownMenuSubTrigger>{label}</DropdownMenuSubTrigger>
-              <DropdownMenuSubContent>
-                {GENERATED_AUDIO_EXPORT_RANGES.map((range) => (
-                  <DropdownMenuItem
-                    key={range}
-                    aria-label={`Export ${range} ${label}`}
-                    onSelect={() => onExport?.(item, id, range)}
-                  >
-                    {RANGE_LABELS[range]}
-                  </DropdownMenuItem>
-                ))}
-              </DropdownMenuSubContent>
-            </DropdownMenuSub>
-          ))}
+          <ExportFormatMenus
+            formats={formats}
+            onExport={(...choice) => onExport?.(item, ...choice)}
+          />
         </DropdownMenuSubContent>
       </DropdownMenuSub>
     </>

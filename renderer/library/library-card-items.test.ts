@@ -13,14 +13,18 @@ const withTake = (take: object) => ({ variations: [{ id: "variation-Kick", ...ta
 
 it.each([
   [{}, {}, { playable: true, meta: "1 variation", bpm: 120, subtitle: "Band Loop" }],
-  [{ variationCount: 3 }, {}, { meta: "3 variations", playback: { generationJobId: "job-Kick" } }],
+  [
+    { variationCount: 3 },
+    {},
+    { meta: "3 variations", variationCount: 3, playback: { generationJobId: "job-Kick" } },
+  ],
   [{}, { trim: null }, { playable: false, playback: null, playbackError: INCOMPLETE }],
   [{ officialVariationId: "other" }, {}, { playable: false, playbackError: INCOMPLETE }],
   [{ officialVariationId: null, status: "failed" }, {}, { meta: "failed", playbackError: null }],
   [
     withTake({ sourceFrameCount: 7600, sourceSampleRateHz: 1000, tempoBpm: 90 }),
     {},
-    { meta: "8s", bpm: 90 },
+    { meta: "8s", variationCount: null, bpm: 90 },
   ],
   [withTake({ seconds: null }), {}, { meta: "Length guided by prompt" }],
   [{ projectKind: "sound-fx" }, { style: "auto" }, { subtitle: "Random Style Loop" }],

@@ -23,6 +23,8 @@ export interface LibraryCardItem {
   bpm: number | null;
   /** The length, the number of variations, or the status of a project without an official one. */
   meta: string;
+  /** Null unless `meta` says it. */
+  variationCount: number | null;
   playable: boolean;
   playback: PlayableVariation | null;
   /** Shown in place of the player. */
@@ -62,6 +64,7 @@ export function libraryCardItemFromProject(project: ListedProject): LibraryCardI
     prompt: project.initialPrompt,
     bpm: full?.tempoBpm ?? project.tempoBpm,
     meta: full ? lengthOf(full) : progressOf(project),
+    variationCount: !full && officialVariationId ? project.variationCount : null,
     playable,
     playback,
     playbackError:

@@ -35,11 +35,10 @@ export function GeneratedAudioLibraryCard({
   pick,
   ...actions
 }: GeneratedAudioLibraryCardProps) {
-  const { projectKind, title, bpm, meta, playbackError } = item;
+  const { projectKind, title, bpm, meta, variationCount, playbackError } = item;
   const editorPath = generatedAudioEditorPath(projectKind, item.projectId, item.variationId);
   const player = item.playable ? item.playback : null;
   const preloadEditor = pick ? undefined : () => preloadGeneratedAudioEditor(projectKind);
-  const variationCount = /^(\d+) variations?$/.exec(meta)?.[1];
 
   return (
     <article
@@ -84,7 +83,7 @@ export function GeneratedAudioLibraryCard({
         ) : (
           <>
             {bpm !== null && <Badge className="tabular-nums">{bpm} BPM</Badge>}
-            {variationCount && (
+            {variationCount !== null && (
               <Badge title={meta} className="normal-case tabular-nums">
                 x{variationCount}
               </Badge>
@@ -98,7 +97,7 @@ export function GeneratedAudioLibraryCard({
         <GeneratedAudioWaveformCard
           {...player}
           title={title}
-          meta={variationCount ? undefined : meta}
+          meta={variationCount === null ? meta : undefined}
           active={playing}
           onActiveChange={onPlayingChange}
         />

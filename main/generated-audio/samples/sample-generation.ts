@@ -9,7 +9,8 @@ import {
   type SampleRecipe,
   type SampleWorkflowInput,
 } from "../../../shared/kinds/generated-audio-recipes";
-import { compilePrompt, PLAYBACK_LABELS } from "../compiled-prompt";
+import { playbackIntentLabel } from "../../../shared/kinds/playback-intents";
+import { compilePrompt } from "../compiled-prompt";
 import { musicalSections, resolveMusic } from "../musical-direction";
 import { generationMode, normalizePrompt, playbackIntent, type Unchecked } from "../recipe-fields";
 import { SAMPLE_TEXTS } from "./sample-texts";
@@ -43,7 +44,7 @@ export function compileSamplePrompt(
   return compilePrompt(SAMPLE_TEXTS.noun, {
     TrackType: recipe.type === "music" ? "Music" : "Instrument",
     Format: recipe.format,
-    Playback: PLAYBACK_LABELS[recipe.playbackIntent],
+    Playback: playbackIntentLabel(recipe.playbackIntent),
     Prompt: normalizePrompt(userPrompt),
     ...musicalSections(recipe),
   });

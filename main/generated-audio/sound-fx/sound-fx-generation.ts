@@ -9,7 +9,8 @@ import {
   type SoundFxWorkflowInput,
   soundFxStyleLabel,
 } from "../../../shared/kinds/generated-audio-recipes";
-import { compilePrompt, PLAYBACK_LABELS, productionSections } from "../compiled-prompt";
+import { playbackIntentLabel } from "../../../shared/kinds/playback-intents";
+import { compilePrompt, productionSections } from "../compiled-prompt";
 import {
   boundedText,
   durationBetween,
@@ -60,7 +61,7 @@ export function resolveSoundFxRecipe(
 export function compileSoundFxPrompt(userPrompt: string, recipe: SoundFxRecipe) {
   return compilePrompt(SOUND_FX_TEXTS.noun, {
     TrackType: "SFX",
-    Playback: PLAYBACK_LABELS[recipe.playbackIntent],
+    Playback: playbackIntentLabel(recipe.playbackIntent),
     Prompt: normalizePrompt(userPrompt),
     Style: soundFxStyleLabel(recipe.style),
     ...productionSections(recipe),

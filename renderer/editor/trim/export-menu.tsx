@@ -1,17 +1,15 @@
 import { Clapperboard } from "lucide-react";
+import type { GeneratedAudioExportFormat } from "../../../shared/exports";
 import {
-  GENERATED_AUDIO_EXPORT_FORMATS,
-  type GeneratedAudioExportFormat,
-  type GeneratedAudioExportRequest,
-} from "../../../shared/exports";
+  type ExportChoice,
+  ExportFormatMenus,
+  exportFormatsFrom,
+} from "../../page-kit/export-formats";
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuSeparator,
-  DropdownMenuSub,
-  DropdownMenuSubContent,
-  DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from "../../ui/dropdown-menu";
 import { ExportButton } from "../editor-toolbar";
@@ -20,7 +18,7 @@ export interface ExportMenuProps {
   defaultExportFormat?: GeneratedAudioExportFormat;
   /** An export or a hand-off is under way. */
   exportDisabled?: boolean;
-  onExport?(format: GeneratedAudioExportFormat, range: GeneratedAudioExportRequest["range"]): void;
+  onExport?(...choice: ExportChoice): void;
   onCreateAudiogram?(): void;
 }
 
@@ -31,47 +29,28 @@ export function ExportMenu({
   onCreateAudiogram,
   ready,
 }: ExportMenuProps & { ready: boolean }) {
-  const { label = "WAV" } =
-    GENERATED_AUDIO_EXPORT_FORMATS.find(({ id }) => id === defaultExportFormat) ?? {};
-  const disabled = exportDisabled || !onExport;
-
-  const ranges = (format: GeneratedAudioExportFormat, suffix = "") => (
-    <>
-      <DropdownMenuItem disabled={disabled} onSelect={() => onExport?.(format, "trimmed")}>
-        Trimmed{suffix}…
-      </DropdownMenuItem>
-      <DropdownMenuItem disabled={disabled} onSelect={() => onExport?.(format, "untrimmed")}>
-        Untrimmed{suffix}…
-      </DropdownMenuItem>
-    </>
-  );
-
+  const [{ id, label }, ...others] = exportFormatsFrom(defaultExportFormat);
   return (
     <DropdownMenu>
-      <DropdownMenuTrigger asChild disabled={!ready || disabled}>
+      <DropdownMenuTrigger asChild disabled={!ready || exportDisabled || !onExport}>
         <ExportButton
           label={`Export ${label}`}
           tooltip={exportDisabled ? `Exporting ${label}…` : undefined}
         />
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end" className="w-52">
-        <DropdownMenuItem
-          disabled={exportDisabled || !onCreateAudiogram}
-          onSelect={() => onCreateAudiogram?.()}
-        >
+        <DropdownMenuItem disabled={!onCreateAudiogram} onSelect={onCreateAudiogram}>
           Create audiogram…
           <Clapperboard className="ml-auto text-muted-foreground" />
         </DropdownMenuItem>
         <DropdownMenuSeparator />
-        {ranges(defaultExportFormat, ` ${label}`)}
-        {GENERATED_AUDIO_EXPORT_FORMATS.filter(({ id }) => id !== defaultExportFormat).map(
-          ({ id, label }) => (
-            <DropdownMenuSub key={id}>
-              <DropdownMenuSubTrigger>{label}</DropdownMenuSubTrigger>
-              <DropdownMenuSubContent>{ranges(id)}</DropdownMenuSubContent>
-            </DropdownMenuSub>
-          ),
-        )}
+        <DropdownMenuItem onSelect={() => onExport?.(id, "trimmed")}>
+          Trimmed {label}…
+        </DropdownMenuItem>
+        <DropdownMenuItem onSelect={() => onExport?.(id, "untrimmed")}>
+          Untrimmed {label}…
+        </DropdownMenuItem>
+        <ExportFormatMenus formats={others} onExport={onExport} />
       </DropdownMenuContent>
     </DropdownMenu>
   );
