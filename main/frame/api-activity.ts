@@ -4,6 +4,7 @@ import { sendShuttingDown } from "./http-errors";
 let accepting = true;
 let activeOperations = 0;
 const drainWaiters = new Set<() => void>();
+let quiescing = new AbortController();
 
 /** Counts a route's work until its promise settles, so that quitting waits for it. */
 export function trackedAsyncHandler<Params = Request["params"]>(
@@ -31,15 +32,25 @@ export async function trackApiOperation<T>(operation: () => T | Promise<T>): Pro
   }
 }
 
+/** For an operation that waits for somebody else's server: quitting must not wait with it. */
+export function untilQuitOrTimeout(timeoutMs: number) {
+  // Not `AbortSignal.timeout`: inside `any`, Node may collect it before it fires.
+  const patience = new AbortController();
+  setTimeout(() => patience.abort(), timeoutMs).unref();
+  return AbortSignal.any([quiescing.signal, patience.signal]);
+}
+
 /** Refuses new work from now on, and completes when the running work has ended. */
 export async function quiesceApiActivity(): Promise<void> {
   accepting = false;
+  quiescing.abort();
   if (activeOperations > 0) await new Promise<void>((drained) => drainWaiters.add(drained));
 }
 
 export function resetApiActivity() {
   if (activeOperations > 0) throw new Error("Cannot reset API activity while requests are active");
   accepting = true;
+  quiescing = new AbortController();
 }
 
 class ApiQuiescingError extends Error {

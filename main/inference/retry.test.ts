@@ -5,6 +5,8 @@ import { describe, expect, it, vi } from "vitest";
 import { deferred } from "../frame/waiting";
 import { modelRevisionRootAbs } from "../models/store/store";
 import { saveAppPreferences } from "../services/app-preferences";
+import { setSetting } from "../storage/settings";
+import { removableDrive } from "../storage/testing/removable-drive";
 import { withGeneratedArtifactLock } from "./artifacts/generated-artifact-lock";
 import { cancelInferenceJob } from "./cancellation";
 import { getInferenceQueueStatus } from "./generate-service";
@@ -110,6 +112,15 @@ describe("of a job whose peaks failed", () => {
     expect((await requireInferenceJob(job.id)).status).toBe("cancelled");
     expect(generatedFiles()).toEqual([]);
     expect(getInferenceQueueStatus().dispatchPaused).toBe(false);
+  });
+
+  it("generates anew when its drive has been given up for the default folder", async () => {
+    const drive = removableDrive();
+    setSetting("activeLibraryStorageLocation", drive.base);
+    const job = await publishedWithoutPeaks();
+    drive.unplug();
+    setSetting("activeLibraryStorageLocation", null);
+    expect((await ended(await retryInferenceJobAsNew(job.id))).status).toBe("completed");
   });
 
   it("generates anew for an MCP client, if MCP is switched on", async () => {

@@ -6,6 +6,7 @@ import { assertMcpGenerationAllowed } from "../services/mcp-preferences";
 import type { McpRequestIdentity } from "../services/mcp-request-deduplication";
 import { queueFiniteWork, withFiniteAdmission } from "./admission";
 import {
+  liesInAbandonedLibrary,
   prepareOutputPaths,
   regularFileExists,
   removePartial,
@@ -93,7 +94,9 @@ async function completePaidAudio(engine: Engine, job: InferenceJob, mcp?: McpReq
 }
 
 function canBeRepaired(job: InferenceJob) {
-  if (executorOf(job).isBilled || !awaitsArtifactRepair(job)) return false;
+  if (executorOf(job).isBilled || !awaitsArtifactRepair(job) || liesInAbandonedLibrary(job)) {
+    return false;
+  }
   return regularFileExists(stableAudioPathFromJob(job), "Audio output");
 }
 

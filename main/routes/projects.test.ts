@@ -1,13 +1,14 @@
 import { randomUUID } from "node:crypto";
 import { readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { STAND_IN_KEYS } from "../../platform/cloud/cloud";
 import type { TolmiraProject } from "../../shared/projects";
 import { projectsRoot } from "../collections/projects/project-folders";
 import { JPEG, PNG, tokenFor, WEBP } from "../collections/testing/images";
 import { getDb } from "../db/database";
 import { useTestDatabase } from "../db/testing/test-database";
+import { quiesceApiActivity, resetApiActivity } from "../frame/api-activity";
 import { loggedErrors } from "../frame/testing/logged-errors";
 import { listProjects } from "../generated-audio/project-views";
 import { SAMPLE_KIND } from "../generated-audio/samples/sample-projects";
@@ -188,4 +189,11 @@ it("asks Stability for a cover once, and keeps the Project whatever comes of it"
   expect(await slow).toMatchObject(failure("The generated cover could not be saved."));
   expect(errors).toEqual([expect.stringContaining("Generating Project cover")]);
   expect([cloud.requests.length, readdirSync(projectsRoot()).length]).toEqual([3, 3]);
+
+  cloud.next("image", { hang: "before" });
+  const painting = generate();
+  await vi.waitUntil(() => cloud.requests.length === 4, { timeout: 20_000 });
+  onTestFinished(resetApiActivity);
+  await quiesceApiActivity();
+  expect(await painting).toMatchObject(failure("Stability.*"));
 });

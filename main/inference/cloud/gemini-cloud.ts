@@ -1,6 +1,7 @@
 import { MIB } from "../../../shared/byte-units";
 import { isOneOf } from "../../../shared/guards";
 import { isLyriaModelId } from "../../../shared/lyria";
+import { untilQuitOrTimeout } from "../../frame/api-activity";
 import { GeminiApiError } from "../inference-errors";
 import {
   AnswerTooLargeError,
@@ -67,7 +68,7 @@ export async function validateGeminiApiKey(apiKey: string, send = sendRequest) {
       path: "/v1beta/models?pageSize=1",
       headers: { "x-goog-api-key": apiKey },
       answerWithinMs: KEY_CHECK_TIMEOUT_MS,
-      signal: AbortSignal.timeout(KEY_CHECK_TIMEOUT_MS),
+      signal: untilQuitOrTimeout(KEY_CHECK_TIMEOUT_MS),
     });
     if (answer.status === 400) {
       discardResponseBody(answer);

@@ -4,6 +4,7 @@ import { pipeline } from "node:stream/promises";
 import { MIB } from "../../../shared/byte-units";
 import { STABILITY_PROVIDER_MODEL_ID } from "../../../shared/cloud-generation";
 import { isIntegerBetween, isRecord } from "../../../shared/guards";
+import { untilQuitOrTimeout } from "../../frame/api-activity";
 import { errorCode } from "../../frame/error-codes";
 import { StabilityApiError } from "../inference-errors";
 import {
@@ -170,7 +171,7 @@ interface Question extends Pick<CloudRequest, "path" | "body" | "signal"> {
   unanswered: StabilityApiError;
 }
 
-/** Answers only a success. A question without a signal has its time limit for the download too. */
+/** Answers only a success. Without a signal, the time limit and a quit end the download too. */
 async function ask(apiKey: string, send: SendRequest, { about, unanswered, ...request }: Question) {
   const { accept, answerWithinMs } = SUBJECTS[about];
   const answer = await send({
@@ -178,7 +179,7 @@ async function ask(apiKey: string, send: SendRequest, { about, unanswered, ...re
     provider: "stability",
     headers: { Authorization: `Bearer ${apiKey}`, Accept: accept },
     answerWithinMs,
-    signal: request.signal ?? AbortSignal.timeout(answerWithinMs),
+    signal: request.signal ?? untilQuitOrTimeout(answerWithinMs),
   }).catch((error: unknown) => {
     request.signal?.throwIfAborted();
     if (!(error instanceof ForbiddenOriginError)) throw unanswered;
