@@ -1,8 +1,6 @@
 import { isTerminalInferenceStatus } from "../../shared/inference";
-import { reportDiagnosticError } from "../frame/diagnostics";
 import { type Engine, reconcileProjectInferenceJob } from "./engine";
 import { executorOf } from "./execution/executors";
-import { stopSidecarAfterFailure } from "./execution/local-execution";
 import { schedulePump, startedEngine } from "./generate-service";
 import { CloudJobNotCancellableError, ProjectOwnedJobError } from "./inference-errors";
 import type { InferenceJob } from "./jobs/inference-job";
@@ -47,16 +45,6 @@ async function cancelRunning(engine: Engine, job: InferenceJob) {
   const cancelling = executorOf(job).isBilled ? null : await markInferenceJobCancelling(id);
   if (!cancelling) return null;
   engine.cancellationRequests.add(id);
-  if (engine.activeJob?.id !== id) return cancelling;
-
-  try {
-    await engine.sidecar.cancelSidecarJob(id);
-  } catch (error) {
-    reportDiagnosticError("Cancelling inference job", error);
-    // The failure may have taken seconds, and the sidecar may be the next job's by now.
-    if (engine.activeJob?.id === id) {
-      await stopSidecarAfterFailure(engine, "Stopping sidecar after cancellation request failure");
-    }
-  }
+  if (engine.activeJob?.id === id) await executorOf(job).breakOff(engine, engine.activeJob);
   return cancelling;
 }

@@ -11,6 +11,8 @@ export const DEFAULT_TIMING = {
   /** Before a failed pass of the queue, or a failed write of a job's end, is tried again. */
   retryMs: 1000,
   holdRetryMs: 30_000,
+  /** How long the sidecar may take to end a job whose cancellation it has confirmed. */
+  cancellationLimitMs: 15_000,
   shutdownWaitMs: 8000,
   /** At quit, for a billed request that is on its way. */
   submissionGraceMs: 5000,

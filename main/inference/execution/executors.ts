@@ -11,7 +11,7 @@ interface Executor {
   assertReady(modelId: string): unknown;
   /** Takes a claimed job to its end. It fails only when its own handling of failures does. */
   execute(engine: Engine, job: InferenceJob, active: ActiveJob): Promise<NextStep>;
-  /** At quit, once the job's status has been written for it. */
+  /** When the user cancels a local job, or quits. The job's status has been written before. */
   breakOff(engine: Engine, active: ActiveJob): Promise<void>;
   /** Of a job that quitting has just ended or queued again: whether its files must stay. */
   mayStillArrive(job: InferenceJob): boolean;

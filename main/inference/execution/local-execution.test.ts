@@ -203,6 +203,31 @@ describe("a cancellation", () => {
     expect(engine.sidecar.submissions.map(({ jobId }) => jobId)).toEqual([job.id, next.id]);
   });
 
+  it("that comes before the sidecar knows the job costs nobody a loaded model", async () => {
+    const verified = deferred();
+    const verify = vi.spyOn(engine.sidecar, "startSidecar");
+    engine.sidecar.state = "ready";
+    verify.mockReturnValue(verified.promise);
+    const job = await generate();
+    await eventually(() => expect(verify).toHaveBeenCalled());
+    await cancelInferenceJob(job.id);
+    verified.resolve();
+    expect(await outcomeOf(job)).toEqual(CANCELLED);
+    expect(engine.sidecar.submissions).toEqual([]);
+  });
+
+  it("that is confirmed but never happens doesn't hold the queue", async () => {
+    await shutdownInferenceService();
+    await engine.start({ timing: { cancellationLimitMs: 20 } });
+    const { job } = await rendering();
+    vi.spyOn(engine.sidecar, "cancelSidecarJob").mockImplementation(async (id) => ({
+      ...(await engine.sidecar.getSidecarJob(id)),
+      status: "cancelling",
+    }));
+    await cancelInferenceJob(job.id);
+    expect(await outcomeOf(job)).toEqual({ ...CANCELLED, sidecar: "stopped" });
+  });
+
   it("discards audio that the worker finished all the same", async () => {
     const { job, finish } = await rendering();
     vi.spyOn(engine.sidecar, "cancelSidecarJob").mockImplementation((id) => {

@@ -17,7 +17,12 @@ import { type ActiveJob, type Engine, type NextStep, requireAudioInputPath } fro
 import type { InferenceJob } from "../jobs/inference-job";
 import { completedWith, IN_FLIGHT, updateInferenceJob } from "../jobs/job-store";
 import { ModelUnavailableError } from "../local-models";
-import { isFatalSidecarErrorCode, type SidecarJob } from "../sidecar/protocol";
+import {
+  isFatalSidecarErrorCode,
+  type SidecarJob,
+  type SidecarJobSubmission,
+} from "../sidecar/protocol";
+import { SidecarHttpError } from "../sidecar/request-json";
 import { sidecarSubmission } from "./sidecar-submission";
 import {
   DurableFinalizationError,
@@ -33,7 +38,10 @@ import {
 export async function executeLocalJob(engine: Engine, job: InferenceJob): Promise<NextStep> {
   try {
     if (isCancelled(engine, job)) return await discard(engine, job);
-    const answer = await followToItsEnd(engine, job, await submit(engine, job));
+    const submission = await prepare(engine, job);
+    // Whoever stops a job at once shouldn't lose the models that the sidecar has loaded.
+    if (isCancelled(engine, job)) return await discard(engine, job);
+    const answer = await followToItsEnd(engine, job, await submit(engine, submission));
     if (answer.status === "failed") return await failWithWorker(engine, job, answer);
     if (answer.status === "cancelled" || isCancelled(engine, job))
       return await discard(engine, job);
@@ -49,7 +57,12 @@ export async function executeLocalJob(engine: Engine, job: InferenceJob): Promis
 export async function breakOffLocalJob(engine: Engine, { id }: ActiveJob) {
   try {
     await engine.sidecar.cancelSidecarJob(id);
-  } catch {
+  } catch (error) {
+    // It is only about to be submitted, and the executor knows.
+    if (error instanceof SidecarHttpError && error.status === 404) return;
+    reportDiagnosticError("Cancelling inference job", error);
+    // The failure may have taken seconds, and the sidecar may be the next job's by now.
+    if (engine.activeJob?.id !== id) return;
     await stopSidecarAfterFailure(engine, "Stopping sidecar after cancellation request failure");
   }
 }
@@ -77,29 +90,37 @@ class AudioInputUnavailableError extends Error {
   override name = "AudioInputUnavailableError";
 }
 
-async function submit(engine: Engine, job: InferenceJob) {
-  const { sidecar } = engine;
+async function prepare(engine: Engine, job: InferenceJob) {
   const audioInputPath = await requireAudioInputPath(engine, job).catch((cause: unknown) => {
     throw new AudioInputUnavailableError(errorMessage(cause), { cause });
   });
   const submission = sidecarSubmission(job, audioInputPath);
   // What an earlier run of this job had to leave on a drive that went away.
   await removePartial(job.tempOutputPath);
-  await sidecar.startSidecar();
+  await engine.sidecar.startSidecar();
+  return submission;
+}
+
+async function submit({ sidecar }: Engine, submission: SidecarJobSubmission) {
   try {
     return await sidecar.submitSidecarJob(submission);
   } catch (error) {
     // It may be only the answer that was lost.
-    return sidecar.getSidecarJob(job.id).catch(() => Promise.reject(error));
+    return sidecar.getSidecarJob(submission.jobId).catch(() => Promise.reject(error));
   }
 }
 
 async function followToItsEnd(engine: Engine, job: InferenceJob, firstAnswer: SidecarJob) {
-  const { pollIntervalMs, progressIntervalMs } = engine.timing;
+  const { pollIntervalMs, progressIntervalMs, cancellationLimitMs } = engine.timing;
   let answer = firstAnswer;
   let progressWrittenAt = Number.NEGATIVE_INFINITY;
+  let cancelledAt: number | undefined;
   while (true) {
     if (isCancelled(engine, job) && answer.status !== "cancelled") {
+      cancelledAt ??= performance.now();
+      if (performance.now() - cancelledAt > cancellationLimitMs) {
+        throw new Error("The sidecar confirmed a cancellation, but went on with the job");
+      }
       answer = await cancelOnSidecar(engine, job);
     }
     if (isTerminalInferenceStatus(answer.status)) return storable(answer);

@@ -4,7 +4,7 @@ import { SIDECAR_AUTH_HEADER } from "./protocol";
 
 const MAX_RESPONSE_BYTES = 5 * 1024 * 1024;
 
-class SidecarHttpError extends Error {
+export class SidecarHttpError extends Error {
   override name = "SidecarHttpError";
 
   constructor(
@@ -28,7 +28,7 @@ interface SidecarAddress {
 export interface RequestOptions {
   method?: "GET" | "POST";
   body?: unknown;
-  /** How long the connection may be idle. */
+  /** For the whole exchange: an answer that trickles is as good as none. */
   timeoutMs?: number;
 }
 
@@ -77,7 +77,11 @@ function exchange(
       reject(new Failure(message));
       outgoing.destroy();
     };
-    outgoing.setTimeout(timeoutMs, () => fail(`Sidecar ${path} timed out`, SidecarTimeoutError));
+    const timer = setTimeout(
+      () => fail(`Sidecar ${path} timed out`, SidecarTimeoutError),
+      timeoutMs,
+    );
+    outgoing.on("close", () => clearTimeout(timer));
     outgoing.on("error", reject).on("response", (response) => {
       const chunks: Buffer[] = [];
       let bytes = 0;

@@ -36,6 +36,14 @@ it.each<[string, (response: ServerResponse) => void, object]>([
     { message: "Sidecar response exceeded size limit" },
   ],
   [
+    "an answer that trickles",
+    (response) => {
+      const trickle = setInterval(() => response.write(" "), 10);
+      response.on("close", () => clearInterval(trickle));
+    },
+    { message: "Sidecar /v1/x timed out" },
+  ],
+  [
     "an answer cut off",
     (response) => response.write("{", () => response.destroy()),
     { message: "Sidecar response was interrupted for /v1/x" },

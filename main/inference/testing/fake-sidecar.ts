@@ -7,6 +7,7 @@ import type {
   SidecarJobSubmission,
   SidecarStatus,
 } from "../sidecar/protocol";
+import { SidecarHttpError } from "../sidecar/request-json";
 import { waveBytes } from "./wave-bytes";
 
 /** How the worker ends a job. What it leaves out is that of a completed one. */
@@ -122,7 +123,7 @@ export class FakeSidecar implements SidecarClient {
   #job(jobId: string) {
     this.#assertReady();
     const job = this.#jobs.get(jobId);
-    if (!job) throw new Error("Unknown job");
+    if (!job) throw new SidecarHttpError(404, "job_not_found", "There is no such job.");
     return job;
   }
 
