@@ -155,6 +155,17 @@ describe("a drive that leaves under a job", () => {
     expect(generatedFiles(running)).toEqual([".wav", ".wav.peaks.dat"]);
   });
 
+  it("has what the worker had written removed by the next start", async () => {
+    const drive = libraryOnDrive();
+    const { running } = await startRendering();
+    drive.unplug();
+    await shutdownInferenceService();
+    drive.plugIn();
+    expect(generatedFiles(running)).toEqual([".partial"]);
+    await engine.start();
+    expect(generatedFiles()).toEqual([]);
+  });
+
   it("keeps audio that was published, and pauses nothing", async () => {
     const drive = libraryOnDrive();
     await engine.start();

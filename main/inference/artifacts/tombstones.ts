@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { lstatSync, renameSync } from "node:fs";
 import { readdir, rename, unlink } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { cloudProviderForModel } from "../../../shared/cloud-generation";
 import { logged } from "../../frame/diagnostics";
 import { ServiceError } from "../../frame/service-error";
 import { unlessAbsent } from "../../frame/storage-errors";
@@ -9,7 +10,7 @@ import { activeLibraryRootAbs, assertLibraryIsWritable } from "../../library/sto
 import { syncPathSync } from "../../storage/durable-files";
 import { hasJobWithOutputPath } from "../jobs/job-store";
 import { WAVEFORM_PEAKS_PARTIAL_MARKER } from "../peaks/waveform-peaks";
-import { GENERATIONS_FOLDER } from "./generated-artifacts";
+import { GENERATIONS_FOLDER, removePartial } from "./generated-artifacts";
 
 // Rows and files can't go in one step. So files are first renamed to tombstones, then the rows are
 // deleted, and only then the tombstones. Whenever the application dies in between, the rows say at
@@ -56,14 +57,16 @@ export async function withTombstones<T>(
   return result;
 }
 
-/** Finishes or undoes the deletions that a crash interrupted, and removes half-made peaks. */
+/** Finishes or undoes the deletions that a crash interrupted, and removes what was half made. */
 export async function reconcileGeneratedAudioDeletionTombstones() {
   const generations = join(activeLibraryRootAbs(), GENERATIONS_FOLDER);
   const entry = unlessAbsent(() => lstatSync(generations));
   if (!entry) return;
   if (entry.isSymbolicLink()) throw linkError(generations);
 
-  const leftovers = await findLeftovers(generations, { tombstones: [], partialPeaks: [] });
+  const none = { tombstones: [], partialPeaks: [], partialAudio: [] };
+  const leftovers = await findLeftovers(generations, none);
+  for (const path of leftovers.partialAudio) await removePartial(path);
   for (const path of leftovers.partialPeaks) {
     await logged("Removing a partial waveform peaks file", () => unlink(path));
   }
@@ -97,7 +100,7 @@ function planMoves(outputs: Parameters<MoveAside>[0], notRegularError: () => Err
 /** No link is ever entered, so every path found is a real one and needs no resolving. */
 async function findLeftovers(
   folder: string,
-  found: { tombstones: string[]; partialPeaks: string[] },
+  found: Record<"tombstones" | "partialPeaks" | "partialAudio", string[]>,
 ) {
   for (const entry of await readdir(folder, { withFileTypes: true })) {
     const path = join(folder, entry.name);
@@ -106,8 +109,14 @@ async function findLeftovers(
     if (!entry.isFile()) continue;
     if (TOMBSTONE_NAME.test(entry.name)) found.tombstones.push(path);
     else if (entry.name.includes(WAVEFORM_PEAKS_PARTIAL_MARKER)) found.partialPeaks.push(path);
+    else if (isUnfinishedAudio(path)) found.partialAudio.push(path);
   }
   return found;
+}
+
+/** Left on a drive that went away under its job. What comes from a cloud may be whole, and is paid. */
+function isUnfinishedAudio(path: string) {
+  return path.endsWith(".partial") && !cloudProviderForModel(basename(dirname(path)));
 }
 
 async function settleTombstone(tombstone: string) {
