@@ -11,8 +11,8 @@ export async function finishAutomatedRun(
 ) {
   let outcome: { findings: object } | { error: unknown };
   try {
-    outcome = { findings: await selfTest.verify(() => startupLifecycle.checkpoint()) };
-    startupLifecycle.checkpoint();
+    const verified = selfTest.verify(() => startupLifecycle.checkpoint());
+    outcome = { findings: await startupLifecycle.unlessShutdownIsRequested(verified) };
   } catch (error) {
     outcome = { error };
   }

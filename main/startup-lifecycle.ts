@@ -24,9 +24,10 @@ class ApplicationStartupLifecycle {
   }
 
   /** For a step that may never end, and that the shutdown can cope with at any moment. */
-  async unlessShutdownIsRequested(step: Promise<unknown>) {
+  async unlessShutdownIsRequested<Result>(step: Promise<Result>) {
     await Promise.race([step, this.#shutdownRequest.promise]);
     this.checkpoint();
+    return step;
   }
 
   checkpoint() {

@@ -31,12 +31,14 @@ export class SelfTestHarness {
     return this.#run("editor-spike", { audioPath });
   }
 
-  /** Asks the run to end as soon as it has started its browser. */
-  async callOff() {
-    await this.#host?.until("the browser", () =>
-      this.markedProcesses().some((line) => line.includes(`-marker=${this.#marker}`)),
-    );
+  /** Asks the run to end, by default as soon as it has started its browser. */
+  async callOff(isTime = () => this.#hasBrowser) {
+    await this.#host?.until("the moment to call it off", isTime);
     this.#host?.signal("SIGTERM");
+  }
+
+  get #hasBrowser() {
+    return this.markedProcesses().some((line) => line.includes(`-marker=${this.#marker}`));
   }
 
   /** The command lines of the run's processes that are alive now. */

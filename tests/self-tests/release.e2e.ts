@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
 import { claimInstanceLock } from "../../platform/desktop/chromium/single-instance";
@@ -57,6 +57,18 @@ it("fails a run that is called off, however early", async () => {
   const harness = new SelfTestHarness();
   const [run] = await Promise.all([harness.releaseSmoke(), harness.callOff()]);
   expect(run).toMatchObject({ status: 1, result: { ok: false } });
+});
+
+it("fails a run that is called off while its job hangs", async () => {
+  const harness = new SelfTestHarness();
+  scriptSidecar(harness, { jobs: [{ stall: true }] });
+  const jobIsRunning = () =>
+    readdirSync(harness.tempRoot, { recursive: true, encoding: "utf8" }).some((path) =>
+      path.endsWith(".worker.pid"),
+    );
+  const [run] = await Promise.all([harness.releaseSmoke(), harness.callOff(jobIsRunning)]);
+  expect(run).toMatchObject({ status: 1, result: { ok: false } });
+  expect(harness.markedProcesses()).toEqual([]);
 });
 
 it("reports that another instance has its profile", async () => {
