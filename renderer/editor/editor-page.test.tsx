@@ -162,14 +162,11 @@ it("asks about a changed preset before its editor goes with the only take", asyn
   host.answers["DELETE /api/samples/a"] = {};
   await screen.findByLabelText("Unsaved changes");
 
-  for (const [answer, deletions] of [
-    ["Cancel", 0],
-    ["Discard", 1],
-  ] as const) {
-    await deleteOnlyTake();
-    await screen.findByRole("alertdialog", { name: "Save changes to “Keys”?" });
-    await press(answer);
-    expect(host.sentTo("DELETE /api/samples/a")).toHaveLength(deletions);
-  }
+  await deleteOnlyTake();
+  await press("Cancel");
+  expect(host.sentTo("DELETE /api/samples/a")).toEqual([]);
+  await press("Delete sample");
+  await screen.findByRole("alertdialog", { name: "Save changes to “Keys”?" });
+  await press("Discard");
   await waitFor(() => expect(router.state.location.pathname).toBe("/samples"));
 });

@@ -3,7 +3,6 @@ import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio"
 import { getGeneratedAudioOwner } from "../../api/generated-audio-owner";
 import {
   AlertDialog,
-  AlertDialogAction,
   AlertDialogCancel,
   AlertDialogContent,
   AlertDialogDescription,
@@ -19,6 +18,7 @@ interface DeleteVariationDialogProps {
   kind: GeneratedAudioProjectKind;
   target: DeleteTarget | null;
   disabled: boolean;
+  /** It may ask another question first, on top of this one. */
   onConfirm(target: DeleteTarget): void;
   onClose(): void;
 }
@@ -46,16 +46,14 @@ export function DeleteVariationDialog(props: DeleteVariationDialogProps) {
           <AlertDialogCancel asChild>
             <Button variant="outline">Cancel</Button>
           </AlertDialogCancel>
-          <AlertDialogAction asChild>
-            <Button
-              variant="destructive"
-              disabled={disabled}
-              onClick={() => target && onConfirm(target)}
-            >
-              <Trash2 />
-              Delete {shown.isOnly ? noun : "variation"}
-            </Button>
-          </AlertDialogAction>
+          <Button
+            variant="destructive"
+            disabled={disabled}
+            onClick={() => target && onConfirm(target)}
+          >
+            <Trash2 />
+            Delete {shown.isOnly ? noun : "variation"}
+          </Button>
         </AlertDialogFooter>
       </AlertDialogContent>
     </AlertDialog>

@@ -118,6 +118,7 @@ export function useVariationActions(page: Page) {
   async function confirmVariationDeletion({ variationId, isOnly }: DeleteTarget) {
     // The composer goes with the item. Once that is gone, "Cancel" would have nothing to stay for.
     if (isOnly && !(await requestReplacement(() => {}))) return;
+    setDeleteTarget(null);
     setDeletingVariationId(variationId);
     const deleted = await page.runProjectMutation(
       () => (isOnly ? deleteItem(variationId) : deleteTake(variationId)),
