@@ -18,7 +18,7 @@ interface SendChannelOptions<Value extends object> {
   retryMs?: number;
 }
 
-/** An emitter in front of a queue: the way of a whole record from a gesture to the host. */
+/** An emitter in front of a queue: the way of a value from a gesture to the host. */
 export class SendChannel<Value extends object> {
   readonly #queue: SendQueue<Value>;
   readonly #emitter: Emitter<Value>;
