@@ -227,7 +227,11 @@ function variationView<T extends KindTypes>(
 }
 
 /** A request that Stability has accepted is being worked on, although its job waits in our queue. */
-function shownStatus({ status, executionBackend, providerRequestId }: JobRow) {
+export function shownStatus({
+  status,
+  executionBackend,
+  providerRequestId,
+}: Pick<JobRow, "status" | "executionBackend" | "providerRequestId">) {
   const submitted = executionBackend === "stability" && providerRequestId !== null;
   return status === "queued" && submitted ? "running" : status;
 }

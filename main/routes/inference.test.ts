@@ -8,7 +8,12 @@ import { storedTake } from "../generated-audio/testing/stored-takes";
 import { TONE_KIND } from "../generated-audio/tones/tone-projects";
 import { releaseLiveInference, reserveLiveInference } from "../inference/inference-lease";
 import { fail, reply } from "../inference/testing/fake-sidecar";
-import { ON_STABILITY, storedJob, storedVariation } from "../inference/testing/stored-jobs";
+import {
+  ACCEPTED_BY_PROVIDER,
+  ON_STABILITY,
+  storedJob,
+  storedVariation,
+} from "../inference/testing/stored-jobs";
 import {
   ended,
   generatedFiles,
@@ -78,8 +83,6 @@ it("lists only the audio jobs that a query asks for", async () => {
 
   expect(await listed("limit=5")).toEqual([recent.jobId, old.jobId]);
   expect(await listed("limit=1")).toEqual([recent.jobId]);
-  const { jobs } = (await api.get("?limit=1")).body;
-  expect(jobs[0].preparation).toEqual({ status: "failed", progress: 0 });
   expect(await listed("finishedSince=2020-02-01")).toEqual([recent.jobId]);
   expect(await listed(`variationIds=${old.variationId},${crypto.randomUUID()}`)).toEqual([
     old.jobId,
@@ -87,6 +90,14 @@ it("lists only the audio jobs that a query asks for", async () => {
   for (const query of ["limit=0", "finishedSince=soon", "variationIds=a"]) {
     expect((await api.get(`?${query}`)).status).toBe(400);
   }
+});
+
+it("lists an audio job with what is being done for it while it waits", async () => {
+  const preparation = { status: "running", progress: 0.3 } as const;
+  await storedTake(SAMPLE_KIND, { preparation });
+  await storedJob({ status: "queued", ...ACCEPTED_BY_PROVIDER }, ON_STABILITY);
+  const { jobs } = (await api.get("?limit=2")).body;
+  expect(jobs).toMatchObject([{ status: "running" }, { status: "queued", preparation }]);
 });
 
 it("lets a named operation decide everything but the prompt", async () => {

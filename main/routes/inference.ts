@@ -3,6 +3,7 @@ import { InvalidRequestError } from "../../shared/errors";
 import type { InferenceServiceStatus, SidecarHealth } from "../../shared/inference";
 import { trackedAsyncHandler } from "../frame/api-activity";
 import { sendError } from "../frame/http-errors";
+import { shownStatus } from "../generated-audio/project-views";
 import { deleteGeneratedAudio, openJobAudioFile } from "../inference/artifacts/job-audio";
 import { cancelInferenceJob } from "../inference/cancellation";
 import {
@@ -53,7 +54,7 @@ inferenceRouter.get(
     const selection = parseJobSelection(request.query);
     if (selection) {
       const jobs = await selectAudioJobs(selection);
-      response.json({ jobs: await Promise.all(jobs.map(withPreparation)) });
+      response.json({ jobs: await Promise.all(jobs.map(listedJob)) });
     } else response.type("json").end(await publicJobListJson());
   }),
 );
@@ -133,11 +134,11 @@ const answerInferenceError: ErrorRequestHandler = (error, _request, response, ne
 
 inferenceRouter.use(answerInferenceError, answerServiceError);
 
-/** A job that waits for its preparation stays at 0 % itself. */
-async function withPreparation(job: InferenceJob) {
+/** With what the editor knows of the take, so that both tell the same of it. */
+async function listedJob(job: InferenceJob) {
   const awaited = job.blockedByJobId && (await getInferenceJob(job.blockedByJobId));
   const preparation = awaited ? { status: awaited.status, progress: awaited.progress } : undefined;
-  return { ...toPublicInferenceJob(job), preparation };
+  return { ...toPublicInferenceJob(job), status: shownStatus(job), preparation };
 }
 
 async function startJob(body: Record<string, unknown>) {
