@@ -16,6 +16,11 @@ export function collapseWhitespace(text: string): string {
 /** A line break, a tab, a zero-width joiner. */
 export const CONTROL_OR_FORMAT_CHARACTER = /[\p{Cc}\p{Cf}]/u;
 
+/** The text as it looks: nothing in it but line breaks that its reader can't see. */
+export function visibleText(text: string): string {
+  return text.replace(/\t/g, " ").replace(/(?![\n\r])[\p{Cc}\p{Cf}]/gu, "");
+}
+
 /** Not empty, not too long, and without a character that can't be seen. */
 export function isReadableName(name: string, maxLength: number): boolean {
   return (

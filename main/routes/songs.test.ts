@@ -13,7 +13,7 @@ import {
 } from "../generated-audio/songs/audio-inputs/input-paths";
 import { METADATA, storedTake } from "../generated-audio/testing/stored-takes";
 import { finalizeJob } from "../generated-audio/variation-audio";
-import { failRenamesTo } from "../inference/testing/failing-disk";
+import { cutNextWriteShort, failRenamesTo } from "../inference/testing/failing-disk";
 import { notices, useTestEngine } from "../inference/testing/test-engine";
 import { waveBytes } from "../inference/testing/wave-bytes";
 import { songsRouter } from "./songs";
@@ -122,7 +122,7 @@ describe("an audio input", () => {
     waveBytes(frames, { sampleRateHz: 44_100, ...shape });
 
   function chosenFile(now?: number) {
-    const path = join(homedir(), "my \t hum.mp3");
+    const path = join(homedir(), "my \t hu\u200cm.mp3");
     mkdirSync(homedir(), { recursive: true });
     writeFileSync(path, "any bytes");
     return { path, selectionToken: issueSongAudioInputSelection(path, now).selectionToken };
@@ -180,11 +180,13 @@ describe("an audio input", () => {
       body: new Uint8Array(72 * 1024 * 1024 + 1),
     });
     expect(tooLarge.status).toBe(413);
-    failRenamesTo(".wav", "ENOSPC");
-    expect(await upload(api, wave(44_100))).toMatchObject({
-      status: 507,
-      error: expect.stringContaining("Not enough free disk space"),
-    });
+    for (const fillDisk of [cutNextWriteShort, () => failRenamesTo(".wav", "ENOSPC")]) {
+      await fillDisk();
+      expect(await upload(api, wave(44_100))).toMatchObject({
+        status: 507,
+        error: expect.stringContaining("Not enough free disk space"),
+      });
+    }
     expect(readdirSync(songAudioInputsDirectory())).toEqual([]);
   });
 

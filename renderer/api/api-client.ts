@@ -1,5 +1,6 @@
 import { API_AUTH_HEADER, type ApiSession } from "../../shared/api";
 import { isRecord } from "../../shared/guards";
+import { visibleText } from "../../shared/text";
 
 export class ApiError extends Error {
   override name = "ApiError";
@@ -30,6 +31,16 @@ export const apiPost = requestWithBody("POST");
 export const apiPut = requestWithBody("PUT");
 export const apiPatch = requestWithBody("PATCH");
 export const apiDelete = requestWithBody("DELETE");
+
+/**
+ * For a body that a person has typed or pasted: every text in it as they see it. The host refuses
+ * a zero-width space, and nobody could find out why.
+ */
+export function asSeen<Body>(body: Body): Body {
+  return JSON.parse(JSON.stringify(body), (_name, value) =>
+    typeof value === "string" ? visibleText(value) : value,
+  );
+}
 
 export async function apiJsonRequest<Answer>(input: RequestInfo | URL, init: RequestInit = {}) {
   const headers = new Headers(init.headers);

@@ -9,7 +9,7 @@ import type {
 } from "../../shared/kinds/generated-audio-recipes";
 import type { AcceptedVariation, VariationTrim } from "../../shared/kinds/generated-audio-views";
 import type { SongRequest } from "../../shared/kinds/song-views";
-import { apiDelete, apiFetch, apiGet, apiPost, apiPut, readApiError } from "./api-client";
+import { apiDelete, apiFetch, apiGet, apiPost, apiPut, asSeen, readApiError } from "./api-client";
 import { generatedAudioApiPath } from "./generated-audio-owner";
 import {
   type ApiProject,
@@ -43,7 +43,7 @@ export function generatedAudioProjectApi<K extends Kind>(kind: K) {
 
   async function generate(target: string, request: GenerationRequests[K]) {
     const body = REQUEST_NORMALIZERS[kind]?.(request) ?? request;
-    const accepted = await apiPost<AcceptedVariation<ApiProject<K>>>(target, body);
+    const accepted = await apiPost<AcceptedVariation<ApiProject<K>>>(target, asSeen(body));
     return { project: projectOf(accepted), variationId: accepted.variationId };
   }
 
@@ -69,7 +69,7 @@ export function generatedAudioProjectApi<K extends Kind>(kind: K) {
       generate(path(projectId, "variations"), request),
 
     renameProject: (projectId: string, title: string) =>
-      apiPut<ProjectAnswer>(path(projectId, "title"), { title }).then(projectOf),
+      apiPut<ProjectAnswer>(path(projectId, "title"), asSeen({ title })).then(projectOf),
 
     saveVariationTrim: (projectId: string, variationId: string, trim: VariationTrim) =>
       apiPut<VariationAnswer>(path(projectId, "variations", variationId, "trim"), {

@@ -7,7 +7,7 @@ import type {
   TolmiraProject,
   TolmiraProjectMembership,
 } from "../../shared/projects";
-import { apiDelete, apiFetch, apiGet, apiPost, apiPut } from "./api-client";
+import { apiDelete, apiFetch, apiGet, apiPost, apiPut, asSeen } from "./api-client";
 
 const path = (...segments: string[]) =>
   ["/api/projects", ...segments.map(encodeURIComponent)].join("/");
@@ -21,11 +21,11 @@ export function getProjectRequest(projectId: string) {
 }
 
 export function createProjectRequest(body: ProjectCreation) {
-  return apiPost<CreatedProject>(path(), body);
+  return apiPost<CreatedProject>(path(), asSeen(body));
 }
 
 export function updateProjectRequest(projectId: string, body: ProjectUpdate) {
-  return apiPut<{ project: TolmiraProject }>(path(projectId), body);
+  return apiPut<{ project: TolmiraProject }>(path(projectId), asSeen(body));
 }
 
 export async function deleteProjectRequest(projectId: string) {

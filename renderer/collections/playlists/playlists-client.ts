@@ -1,6 +1,6 @@
 import type { GeneratedAudioProjectKind } from "../../../shared/generated-audio";
 import type { Playlist, PlaylistAudio, PlaylistSummary } from "../../../shared/playlists";
-import { apiDelete, apiGet, apiPost, apiPut } from "../../api/api-client";
+import { apiDelete, apiGet, apiPost, apiPut, asSeen } from "../../api/api-client";
 
 type PlaylistAnswer = { playlist: Playlist };
 
@@ -16,11 +16,11 @@ export function getPlaylistRequest(id: string) {
 }
 
 export function createPlaylistRequest(name: string) {
-  return apiPost<PlaylistAnswer>(ROOT, { name });
+  return apiPost<PlaylistAnswer>(ROOT, asSeen({ name }));
 }
 
 export function renamePlaylistRequest(id: string, name: string) {
-  return apiPut<PlaylistAnswer>(path(id), { name });
+  return apiPut<PlaylistAnswer>(path(id), asSeen({ name }));
 }
 
 export async function deletePlaylistRequest(id: string) {

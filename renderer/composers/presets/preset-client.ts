@@ -1,5 +1,5 @@
 import type { GeneratedAudioPreset } from "../../../shared/kinds/generated-audio-presets";
-import { apiDelete, apiGet, apiPost, apiPut } from "../../api/api-client";
+import { apiDelete, apiGet, apiPost, apiPut, asSeen } from "../../api/api-client";
 import { generatedAudioApiPath } from "../../api/generated-audio-owner";
 import type { ComposedKind, PresetDraft } from "../drafts";
 
@@ -10,8 +10,10 @@ export function generatedAudioPresetApi<K extends ComposedKind>(kind: K) {
   type Answer = { preset: Preset<K> };
   return {
     list: () => apiGet<{ presets: Preset<K>[] }>(path()),
-    create: (name: string, draft: PresetDraft<K>) => apiPost<Answer>(path(), { name, draft }),
-    update: (presetId: string, draft: PresetDraft<K>) => apiPut<Answer>(path(presetId), { draft }),
+    create: (name: string, draft: PresetDraft<K>) =>
+      apiPost<Answer>(path(), asSeen({ name, draft })),
+    update: (presetId: string, draft: PresetDraft<K>) =>
+      apiPut<Answer>(path(presetId), asSeen({ draft })),
     delete: (presetId: string) => apiDelete(path(presetId)),
   };
 }

@@ -9,7 +9,7 @@ import {
   SONG_AUDIO_INPUT_SAMPLE_RATE_HZ,
   type SongAudioInputView,
 } from "../../../../shared/kinds/song-audio-inputs";
-import { collapseWhitespace, isReadableName } from "../../../../shared/text";
+import { collapseWhitespace, isReadableName, visibleText } from "../../../../shared/text";
 import { type Database, getDb } from "../../../db/database";
 import { songAudioInputs } from "../../../db/schema";
 import { reportDiagnosticError } from "../../../frame/diagnostics";
@@ -93,7 +93,7 @@ export async function listSongAudioInputs(offset: number, limit: number) {
 }
 
 export function parseDisplayName(name: string) {
-  const displayName = collapseWhitespace(basename(name));
+  const displayName = collapseWhitespace(visibleText(basename(name)));
   if (!isReadableName(displayName, 255)) {
     throw invalidAudioInput("Song audio input name must be between 1 and 255 characters");
   }
@@ -104,8 +104,8 @@ async function writeCheckedWave(path: string, chunks: Uint8Array[], byteLength: 
   const file = await open(path, "wx+", 0o600);
   try {
     const { bytesWritten } = await file.writev(chunks, 0);
-    if (bytesWritten < byteLength)
-      throw invalidAudioInput("Song audio input could not be stored completely.");
+    // A disk that fills up takes what it can, and fails only the next write.
+    if (bytesWritten < byteLength) throw noRoomForAudioInput();
     const layout = storableLayout(file.fd);
     await file.datasync();
     return layout;
