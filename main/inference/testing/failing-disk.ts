@@ -17,6 +17,15 @@ export function failOpening(ending: string, code = "EIO") {
   return failCalls("open", code, (path) => String(path).endsWith(ending));
 }
 
+/** The next file that is written in pieces is cut short, as when the disk fills up under it. */
+export async function cutNextWriteShort() {
+  const file = await fs.open(".");
+  const spy = vi.spyOn(Object.getPrototypeOf(file), "writev");
+  await file.close();
+  spy.mockResolvedValueOnce({ bytesWritten: 1 });
+  onTestFinished(() => spy.mockRestore());
+}
+
 /** The library's drive takes no files any more, until `mend` is called. */
 export function turnReadOnly() {
   const spy = vi.spyOn(syncFs, "accessSync").mockImplementation(() => {
