@@ -77,7 +77,7 @@ it("tells the language model the type, and of the tags only those that the promp
   const told = (operation: string, text: string, currentTags: string[] | null) => ({
     request: { operation, system: expect.stringContaining(text), currentTags, maxTokens: 1536 },
   });
-  expect(await listInferenceJobs("qwen")).toMatchObject([
+  expect((await listInferenceJobs()).filter(({ kind }) => kind === "qwen")).toMatchObject([
     told("tone-preparation", "Alarm: A persistent musical alert", null),
     told("sound-fx-preparation", 'tags field only: ["Glass"].', ["Glass"]),
     told("sample-preparation", "The selected generation type is instrument.", []),

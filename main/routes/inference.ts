@@ -21,8 +21,12 @@ import {
 } from "../inference/inference-errors";
 import { isLiveInferenceReserved } from "../inference/inference-lease";
 import type { InferenceJob } from "../inference/jobs/inference-job";
-import { publicJobListJson } from "../inference/jobs/job-list";
-import { getInferenceJob, requireInferenceJob, selectAudioJobs } from "../inference/jobs/job-store";
+import {
+  getInferenceJob,
+  listInferenceJobs,
+  requireInferenceJob,
+  selectAudioJobs,
+} from "../inference/jobs/job-store";
 import { toPublicInferenceJob } from "../inference/jobs/public-job";
 import { retryInferenceJobAsNew } from "../inference/retry";
 import { startGenerateJob, startQwenJob } from "../inference/standalone-jobs";
@@ -52,10 +56,10 @@ inferenceRouter.get(
   "/",
   trackedAsyncHandler(async (request, response) => {
     const selection = parseJobSelection(request.query);
-    if (selection) {
-      const jobs = await selectAudioJobs(selection);
-      response.json({ jobs: await Promise.all(jobs.map(listedJob)) });
-    } else response.type("json").end(await publicJobListJson());
+    const jobs = selection
+      ? await Promise.all((await selectAudioJobs(selection)).map(listedJob))
+      : (await listInferenceJobs()).map(toPublicInferenceJob);
+    response.json({ jobs });
   }),
 );
 

@@ -1,22 +1,25 @@
-// What a page's poll of the job list costs, and the queue's pass before a claim.
+// What a page's poll of the recent jobs costs, and the queue's pass before a claim.
 import { closeDatabase, getPglite } from "../../main/db/database";
 import { REGISTERED_KINDS } from "../../main/generated-audio/registered-kinds";
-import { publicJobListJson } from "../../main/inference/jobs/job-list";
-import { claimNextInferenceJob } from "../../main/inference/jobs/job-store";
+import { claimNextInferenceJob, selectAudioJobs } from "../../main/inference/jobs/job-store";
+import { toPublicInferenceJob } from "../../main/inference/jobs/public-job";
 import { compare, printRatio } from "./support/measure";
 import { openSoundFxLibrary } from "./support/sound-fx-library";
 
 const JOBS_PER_PROJECT = 10;
 
-await openSoundFxLibrary(5000 / JOBS_PER_PROJECT);
-const { full, unchanged, bareSelect } = await compare({
-  write: () => getPglite().query("update app_preferences set id = id"),
-  full: publicJobListJson,
-  bareSelect: () => getPglite().query("select * from inference_jobs"),
-  unchanged: publicJobListJson,
-});
-printRatio("The list of 5,000 jobs against a bare SELECT *", full, bareSelect, 2);
-printRatio("The unchanged list against the full one", unchanged, full, 0.01);
+await openSoundFxLibrary(10_000 / JOBS_PER_PROJECT);
+const { poll, bareSelect } = await compare(
+  {
+    poll: async () =>
+      JSON.stringify((await selectAudioJobs({ limit: 12 })).map(toPublicInferenceJob)),
+    bareSelect: () =>
+      getPglite().query(`select * from inference_jobs where kind in ('stable-audio', 'lyria')
+        order by created_at desc, id desc limit 12`),
+  },
+  101,
+);
+printRatio("The 12 latest of 10,000 jobs against a bare SELECT", poll, bareSelect, 2);
 await closeDatabase();
 
 // The first library only warms the engine up.

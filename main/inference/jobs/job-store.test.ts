@@ -1,7 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { beforeEach, describe, expect, it } from "vitest";
 import { getDb } from "../../db/database";
-import { sampleProjects } from "../../db/schema";
 import { useTestDatabase } from "../../db/testing/test-database";
 import { sampleTags } from "../../generated-audio/tags";
 import { privateDataHome } from "../../storage/testing/private-data-home";
@@ -12,7 +11,6 @@ import {
   storedJob,
   storedVariation,
 } from "../testing/stored-jobs";
-import { publicJobListJson } from "./job-list";
 import {
   claimArtifactFinalizationRepair,
   claimNextInferenceJob,
@@ -67,20 +65,6 @@ it("reads a job with its project's tags, which skip those it has and stop at fiv
   const read = await requireInferenceJob(job.id);
   expect(read).toMatchObject({ projectKind: "sample", projectId, projectTitle: "Rain" });
   expect(names(read.tags)).toEqual(["Airy", "dark", "Lo-Fi", "Pad", "Warm"]);
-});
-
-it("serialises the list again only after a write, whoever made it", async () => {
-  const { owner } = await storedVariation();
-  const older = await storedJob(written(1));
-  const newer = await storedJob({}, owner);
-  const first = await publicJobListJson();
-  expect(await publicJobListJson()).toBe(first);
-
-  await getDb().update(sampleProjects).set({ title: "Snow" });
-  expect(JSON.parse(String(await publicJobListJson())).jobs).toMatchObject([
-    { id: newer.id, projectTitle: "Snow" },
-    { id: older.id, projectTitle: null },
-  ]);
 });
 
 describe("a retry", () => {

@@ -2,11 +2,7 @@ import { and, desc, eq, gte, inArray, isNull, or, type SQL, sql } from "drizzle-
 import type { PgUpdateSetSource } from "drizzle-orm/pg-core";
 import { GENERATED_AUDIO_LABELS } from "../../../shared/generated-audio";
 import { isOneOf } from "../../../shared/guards";
-import {
-  type InferenceJobKind,
-  type InferenceJobStatus,
-  TERMINAL_RETRY_STATUSES,
-} from "../../../shared/inference";
+import { type InferenceJobStatus, TERMINAL_RETRY_STATUSES } from "../../../shared/inference";
 import { NOW } from "../../db/clock";
 import { type Database, getDb } from "../../db/database";
 import { inferenceJobs as jobs, mcpRequests } from "../../db/schema";
@@ -106,8 +102,8 @@ export async function requireInferenceJob(id: string): Promise<InferenceJob> {
 }
 
 /** Newest first. */
-export function listInferenceJobs(kind?: InferenceJobKind): Promise<InferenceJob[]> {
-  return readJobs(kind && eq(jobs.kind, kind), desc(jobs.createdAt), desc(jobs.id));
+export function listInferenceJobs(): Promise<InferenceJob[]> {
+  return readJobs(undefined, desc(jobs.createdAt), desc(jobs.id));
 }
 
 export interface AudioJobSelection {

@@ -6,13 +6,7 @@ import {
   type MediaElementPlayback,
 } from "../../playback/engine/media-element-playback";
 import { Store } from "../../ui/store";
-import {
-  isActiveJob,
-  jobDisplayTitle,
-  type RecentJob,
-  recentJobsApi,
-  visibleRecentJobs,
-} from "./recent-jobs";
+import { isActiveJob, jobDisplayTitle, type RecentJob, recentJobsApi } from "./recent-jobs";
 
 const POLL_MS = 2000;
 
@@ -163,9 +157,9 @@ export class RecentJobsStore {
 
   async #fetchJobs(signal: AbortSignal) {
     try {
-      const visible = visibleRecentJobs(await this.#api.list(signal));
+      const answer = await this.#api.list(signal);
       if (signal.aborted) return;
-      const jobs = reconcileListById(this.state.current.jobs ?? [], visible, ({ id }) => id);
+      const jobs = reconcileListById(this.state.current.jobs ?? [], answer, ({ id }) => id);
       const previewed = jobs.find(({ id }) => id === this.state.current.preview?.jobId);
       if (previewed?.status !== "completed") this.#dropPreview();
       this.state.set({ jobs, loadError: null });

@@ -1,20 +1,12 @@
-import {
-  type InferenceJobList,
-  isTerminalInferenceStatus,
-  type PublicInferenceJob,
-} from "../../../shared/inference";
+import { isTerminalInferenceStatus, type PublicInferenceJob } from "../../../shared/inference";
 import { apiDelete, apiFetch, apiGet, apiPost } from "../../api/api-client";
 import { generatedAudioProjectApi } from "../../api/generated-audio-api";
 import { generationStatusLabel, variationProgressLabel } from "../../editor/editor-view";
 
 const VISIBLE_JOBS = 12;
 
+/** Preparations are no news to the user. */
 export type RecentJob = Exclude<PublicInferenceJob, { kind: "qwen" }>;
-
-/** The newest generations. Their preparations are no news to the user. */
-export function visibleRecentJobs(jobs: PublicInferenceJob[]): RecentJob[] {
-  return jobs.filter((job) => job.kind !== "qwen").slice(0, VISIBLE_JOBS);
-}
 
 export function isActiveJob(job: RecentJob) {
   return !isTerminalInferenceStatus(job.status);
@@ -49,7 +41,7 @@ export function jobStatusLine(job: RecentJob) {
 
 export const recentJobsApi = {
   list: async (signal: AbortSignal) =>
-    (await apiGet<InferenceJobList>(`/api/inference?limit=${VISIBLE_JOBS}`, { signal })).jobs,
+    (await apiGet<{ jobs: RecentJob[] }>(`/api/inference?limit=${VISIBLE_JOBS}`, { signal })).jobs,
   /** Asking starts or recovers the local service, and so may take long. */
   wakeService: (signal: AbortSignal) => apiGet("/api/inference/status", { signal }),
   restartService: () => apiPost("/api/inference/status/retry"),
