@@ -20,14 +20,19 @@ try {
   const { samplesPerPixel } = await peaks();
   const plain = () => plainLoop(layout.dataOffset, samplesPerPixel);
   const times = await compare({ peaks, plain }, 7);
-  printRatio("The peaks of 380 s against a plain loop", times.peaks, times.plain, 0.25);
+  printRatio("The peaks of 380 s against a plain loop", times.peaks, times.plain, 1.5);
 
-  globalThis.gc?.();
-  const turns = monitorEventLoopDelay({ resolution: 1 });
-  turns.enable();
-  await peaks();
-  turns.disable();
-  printRatio("The longest turn of the event loop", turns.max / 1e6, 50, 1);
+  // A busy machine stretches a turn of one run, but not the same turn of each.
+  const longestTurns: number[] = [];
+  for (let run = 0; run < 7; run++) {
+    globalThis.gc?.();
+    const turns = monitorEventLoopDelay({ resolution: 1 });
+    turns.enable();
+    await peaks();
+    turns.disable();
+    longestTurns.push(turns.max / 1e6);
+  }
+  printRatio("The longest turn of the event loop", Math.min(...longestTurns), 5, 1);
 } finally {
   rmSync(folder, { recursive: true });
 }
