@@ -30,6 +30,7 @@ import { HOME_SCENES } from "./scenes/home";
 import { INSTRUMENT_SCENES, INSTRUMENT_SIZES } from "./scenes/instruments";
 import { KIT_SCENES } from "./scenes/kit";
 import { LIBRARY_SCENES } from "./scenes/library";
+import { README_SCENES } from "./scenes/readme";
 import { SECONDARY_SCENES } from "./scenes/secondary";
 import { SETTINGS_SCENES } from "./scenes/settings";
 import { SETUP_SCENES } from "./scenes/setup";
@@ -52,6 +53,7 @@ const SCENES: Scene[] = [
   ...INSTRUMENT_SCENES,
   ...SECONDARY_SCENES,
   ...KIT_SCENES,
+  ...README_SCENES,
 ];
 
 const SIZES = {

@@ -37,7 +37,7 @@ export const COLLECTION_SCENES: Scene[] = [
   {
     name: "projects-grid",
     async show(app) {
-      const covered = await createProject(app, LONG_NAME, await photograph(app));
+      const covered = await createProject(app, LONG_NAME, await paintCover(app));
       const plain = PROJECT_COVER_GRADIENT_IDS.map((coverGradient, index) => ({
         ...covered,
         id: coverGradient,
@@ -151,7 +151,7 @@ async function seedAudio(app: Application) {
   return (await app.api.get<{ tracks: PlaylistAudio[] }>("/api/playlists/audio")).tracks;
 }
 
-async function createProject(app: Application, name: string, coverPath?: string) {
+export async function createProject(app: Application, name: string, coverPath?: string) {
   const choice =
     coverPath && app.mainWindow.evaluate(() => window.electronAPI?.selectProjectImage?.());
   if (coverPath) await app.pickPath(coverPath);
@@ -166,7 +166,7 @@ async function createProject(app: Application, name: string, coverPath?: string)
 async function showProject(app: Application) {
   const audio = await seedAudio(app);
   for (const name of PROJECT_NAMES.slice(1, 4)) await createProject(app, name);
-  const { id } = await createProject(app, "Night Ferry", await photograph(app));
+  const { id } = await createProject(app, "Night Ferry", await paintCover(app));
   for (const { projectKind, projectId } of audio) {
     await app.api.put(`/api/projects/${id}/memberships/${projectKind}/${projectId}`);
   }
@@ -198,7 +198,7 @@ async function showTracks(page: Page) {
 }
 
 /** A moon over the sea, painted by the window itself. */
-async function photograph({ mainWindow, home }: Application) {
+export async function paintCover({ mainWindow, home }: Application) {
   const dataUrl = await mainWindow.evaluate<string>(`{
     const canvas = Object.assign(document.createElement("canvas"), { width: 900, height: 600 });
     const pen = canvas.getContext("2d");
