@@ -191,7 +191,7 @@ describe("the full composer", () => {
   });
 
   it.each([
-    ["Error: SongAudioInputError: It is too big", "It is too big Keeping hum.wav."],
+    ["Error: SongAudioInputError: It is too big", "It is too big. Keeping hum.wav."],
     ["ENOENT: /home/me/secret", "That audio file could not be used. Keeping hum.wav."],
   ])("keeps its input when choosing another fails with %j", async (failure, text) => {
     const { press } = await open({ initialDraft: DRAFT });

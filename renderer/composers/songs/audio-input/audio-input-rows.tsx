@@ -205,5 +205,7 @@ function StrengthRow({ audio, disabled }: { audio: AudioInput; disabled: boolean
 function problemOf(state: SongAudioInputState) {
   if (state.status === "error") return state.message;
   if (state.status !== "ready" || !state.replacementError) return null;
-  return `${state.replacementError} Keeping ${state.input.displayName}.`;
+  // Some of the host's sentences have no full stop, since they may also stand alone.
+  const problem = state.replacementError.replace(/[^.]$/, "$&.");
+  return `${problem} Keeping ${state.input.displayName}.`;
 }
