@@ -50,19 +50,17 @@ export async function closeDatabase() {
   }
 }
 
-/** Whether a write failed on a duplicate key. The query layer wraps the engine's error. */
-export function isUniqueViolation(error: unknown): boolean {
-  return hasErrorCode(error, "23505") || (error instanceof Error && isUniqueViolation(error.cause));
-}
+/** Whether a write failed on a duplicate key. */
+export const isUniqueViolation = (error: unknown) => hasEngineCode(error, "23505");
+export const isForeignKeyViolation = (error: unknown) => hasEngineCode(error, "23503");
 
 export function databaseFolder() {
   return join(app.getPath("userData"), "pglite");
 }
 
-export function isForeignKeyViolation(error: unknown): boolean {
-  return (
-    hasErrorCode(error, "23503") || (error instanceof Error && isForeignKeyViolation(error.cause))
-  );
+/** The query layer wraps the engine's error. */
+function hasEngineCode(error: unknown, code: string): boolean {
+  return hasErrorCode(error, code) || (error instanceof Error && hasEngineCode(error.cause, code));
 }
 
 async function openApplicationEngine(): Promise<Engine> {

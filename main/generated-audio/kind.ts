@@ -137,7 +137,10 @@ type RecipeColumns<Table> = Table extends VariationTable
     >
   : never;
 
-/** The members that every summary has, in groups between which a kind puts its own. */
+/**
+ * The members that every summary has, in groups between which a kind puts its own. Views are cut
+ * into parts because the order of their members in JSON is a promise to callers.
+ */
 export interface SummaryParts<T extends KindTypes> {
   head: Omit<
     T["summary"],

@@ -5,6 +5,7 @@ import {
   STABILITY_MODEL_ID,
   STABILITY_MODEL_LABEL,
 } from "../cloud-generation";
+import { isOneOf } from "../guards";
 import { LYRIA_MODEL_IDS, LYRIA_MODELS } from "../lyria";
 
 /** The one model that makes songs on this machine. */
@@ -18,16 +19,16 @@ export const SONG_MODELS = [
   ...LYRIA_MODELS,
   { id: STABILITY_MODEL_ID, name: STABILITY_MODEL_LABEL },
 ] as const;
-export type SongModelId = (typeof SONG_MODELS)[number]["id"];
 
 export const SONG_MODEL_IDS = [
   FIXED_SONG_MODEL.id,
   STABILITY_MODEL_ID,
   ...LYRIA_MODEL_IDS,
 ] as const;
+export type SongModelId = (typeof SONG_MODEL_IDS)[number];
 
 export function isSongModelId(value: unknown): value is SongModelId {
-  return SONG_MODELS.some(({ id }) => id === value);
+  return isOneOf(value, SONG_MODEL_IDS);
 }
 
 export function songModelsForCloudFeature(cloudGenerationEnabled: boolean) {

@@ -33,8 +33,11 @@ export type CoverUpdateStep = "marked" | "written" | "moved aside" | "installed"
 interface CoverChange {
   name: string;
   description: string;
-  /** Null removes the cover. */
-  image: ProjectImage | null;
+  /**
+   * Null removes the cover. Called once the Project's folder is in order, so that a selection stays
+   * usable if it isn't.
+   */
+  takeImage(): ProjectImage | null;
 }
 
 export async function writeFirstCover(folder: string, { bytes, format }: ProjectImage) {
@@ -45,10 +48,11 @@ export async function writeFirstCover(folder: string, { bytes, format }: Project
 
 export async function replaceProjectCover(
   row: ProjectRow,
-  { image, ...texts }: CoverChange,
+  { takeImage, ...texts }: CoverChange,
   { reached }: { reached?(step: CoverUpdateStep): Promise<void> } = {},
 ) {
   await reconcileProjectCoverStorage(row);
+  const image = takeImage();
   const oldName = storedProjectImage(row)?.format.fileName;
   // Before the marker: one beside a damaged cover could not be rolled back, and would stop the start.
   if (oldName) closeSync(openStoredCover(row).artifact.fd);

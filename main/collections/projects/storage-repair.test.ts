@@ -45,7 +45,8 @@ describe.each([
   const UNCOMMITTED = ["marked", "written", "moved aside", "installed"] as const;
 
   async function update(id: string, step: CoverUpdateStep, stop: () => Promise<void>) {
-    const change = { name: "Film", description: "", image: after && projectImageFromBytes(after) };
+    const takeImage = () => after && projectImageFromBytes(after);
+    const change = { name: "Film", description: "", takeImage };
     await replaceProjectCover(await projectRow(id), change, {
       reached: async (reached) => (reached === step ? stop() : undefined),
     });

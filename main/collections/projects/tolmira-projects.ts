@@ -4,11 +4,7 @@ import {
   type ProjectCoverGradientId,
   type ProjectUpdate,
 } from "../../../shared/projects";
-import {
-  reconcileProjectCoverStorage,
-  replaceProjectCover,
-  writeFirstCover,
-} from "./cover-updates";
+import { replaceProjectCover, writeFirstCover } from "./cover-updates";
 import { consumeImageSelection, parseSelectionToken } from "./image-selections";
 import {
   invalidProjectRequest,
@@ -67,12 +63,9 @@ export async function updateTolmiraProject(projectId: unknown, input: ProjectInp
 
   return serializeMutation(async () => {
     if (!token && !removesCover) return mapProject(await updateProjectRow(id, texts));
-    // The selection stays usable if the Project is missing or its folder is refused.
-    const row = await projectRow(id);
-    await reconcileProjectCoverStorage(row);
-    return replaceProjectCover(row, {
+    return replaceProjectCover(await projectRow(id), {
       ...texts,
-      image: token ? consumeImageSelection(token) : null,
+      takeImage: () => (token ? consumeImageSelection(token) : null),
     });
   });
 }
@@ -82,7 +75,8 @@ export async function replaceTolmiraProjectCoverFromBytes(projectId: unknown, by
   const image = projectImageFromBytes(bytes);
   return serializeMutation(async () => {
     const row = await projectRow(id);
-    return replaceProjectCover(row, { name: row.name, description: row.description, image });
+    const { name, description } = row;
+    return replaceProjectCover(row, { name, description, takeImage: () => image });
   });
 }
 

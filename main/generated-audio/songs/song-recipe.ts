@@ -5,7 +5,7 @@ import {
   MAX_TEMPO_BPM,
   MIN_TEMPO_BPM,
 } from "../../../shared/kinds/generated-audio-recipes";
-import { FIXED_SONG_MODEL, SONG_MODELS } from "../../../shared/kinds/song-models";
+import { FIXED_SONG_MODEL, SONG_MODEL_IDS } from "../../../shared/kinds/song-models";
 import {
   type AdvancedSongInput,
   byRecipeField,
@@ -42,11 +42,10 @@ import { SeededDraws } from "./seeded-draws";
 export const MAX_AUTOMATIC_EFFECTS = 2;
 
 export function songModelId(value: unknown) {
-  const ids = SONG_MODELS.map(({ id }) => id);
   return memberOf(
     "modelId",
     value ?? FIXED_SONG_MODEL.id,
-    ids,
+    SONG_MODEL_IDS,
     "must identify a supported song model",
   );
 }

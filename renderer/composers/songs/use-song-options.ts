@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from "react";
 import {
   FIXED_SONG_MODEL,
   pickDefaultSongModel,
-  SONG_MODELS,
+  SONG_MODEL_IDS,
 } from "../../../shared/kinds/song-models";
 import { describeFailure, NoAnswerError } from "../../api/api-client";
 import { poll } from "../../api/polling";
@@ -11,7 +11,7 @@ import { useLoaded } from "../../api/use-loaded";
 import { getCloudGenerationSettings, loadModelOffer, MODELS_RETRY_MS } from "../model-offer";
 
 const MODEL_SOURCE = {
-  modelIds: SONG_MODELS.map(({ id }) => id),
+  modelIds: SONG_MODEL_IDS,
   loadCloudStatus: getCloudGenerationSettings,
 };
 const NO_MODELS: readonly string[] = [];
