@@ -15,6 +15,9 @@ import { basename, dirname, join } from "node:path";
 import { promisify } from "node:util";
 import { unlessAbsent } from "../../frame/storage-errors";
 
+/** Enough to keep all of Node's threads for files busy, and few enough to be open at once anywhere. */
+const LANES = 32;
+
 // The folders of a cluster are removed and renamed whole, so nothing here ever follows a link.
 
 export function isAbsent(path: string): boolean {
@@ -55,24 +58,29 @@ export function removeBootstrapDirectory(path: string) {
 }
 
 /**
- * Syncs every file, and every folder after what is in it. A folder's files go together: on a Mac
- * each waits for the drive, and one after another they would hold up the first start by 20 seconds.
+ * Syncs every file and folder, the root last. Many go at a time: on a Mac each sync waits for the
+ * drive, and one after another they would hold up the first start by 20 seconds.
  */
 export async function syncTreeToDisk(root: string) {
   assertOwnedRealDirectory(root);
-  const files: string[] = [];
-  for (const entry of readdirSync(root, { withFileTypes: true })) {
-    const path = join(root, entry.name);
-    if (entry.isDirectory()) await syncTreeToDisk(path);
-    else if (entry.isFile()) files.push(path);
-    else throw new Error(`PGlite data contains an unsafe entry: ${path}`);
+  const entries = readdirSync(root, { recursive: true, withFileTypes: true }).values();
+
+  async function lane() {
+    for (const entry of entries) {
+      const path = join(entry.parentPath, entry.name);
+      if (!entry.isFile() && !entry.isDirectory())
+        throw new Error(`PGlite data contains an unsafe entry: ${path}`);
+      const descriptor = entry.isFile() ? openRegularFile(path) : openDirectory(path);
+      await promisify(fsync)(descriptor).finally(() => closeSync(descriptor));
+    }
   }
-  await Promise.all(files.map(syncRegularFile));
+
+  await Promise.all(Array.from({ length: LANES }, lane));
   syncDirectory(root);
 }
 
-export function syncDirectory(path: string, refusal = "sync target is not a directory") {
-  const descriptor = openWithoutFollowing(path, (stats) => stats.isDirectory(), refusal);
+export function syncDirectory(path: string, refusal?: string) {
+  const descriptor = openDirectory(path, refusal);
   try {
     fsyncSync(descriptor);
   } finally {
@@ -80,14 +88,13 @@ export function syncDirectory(path: string, refusal = "sync target is not a dire
   }
 }
 
-async function syncRegularFile(path: string) {
+function openDirectory(path: string, refusal = "sync target is not a directory") {
+  return openWithoutFollowing(path, (stats) => stats.isDirectory(), refusal);
+}
+
+function openRegularFile(path: string) {
   const refusal = "sync target is not a regular file";
-  const descriptor = openWithoutFollowing(path, (stats) => stats.isFile(), refusal);
-  try {
-    await promisify(fsync)(descriptor);
-  } finally {
-    closeSync(descriptor);
-  }
+  return openWithoutFollowing(path, (stats) => stats.isFile(), refusal);
 }
 
 function openWithoutFollowing(
