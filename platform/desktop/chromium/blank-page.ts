@@ -8,22 +8,34 @@ export const FIRST_WINDOW = { width: 1200, height: 800 };
 const FIRST_GROUND = "light-dark(#fafafa, #161616)";
 
 /** The first window doesn't wait to be placed: the host may be busy with its database for seconds. */
-const UNFOLD = `onload = () => {
+const UNFOLD = `
   const width = Math.min(${FIRST_WINDOW.width}, screen.availWidth);
   const height = Math.min(${FIRST_WINDOW.height}, screen.availHeight);
   moveTo(
     screen.availLeft + (screen.availWidth - width) / 2,
     screen.availTop + (screen.availHeight - height) / 2,
   );
-  resizeTo(width, height);
-}`;
+  resizeTo(width, height);`;
 
 /** What a window shows until its page is there: the application's mark, on the last run's ground. */
-export function blankPageUrl({ isFirst }: { isFirst: boolean }) {
+export interface BlankPage {
+  isFirst?: boolean;
+  ground?: string;
+}
+
+export function blankPageUrl({
+  isFirst = false,
+  ground = recallGround() ?? FIRST_GROUND,
+}: BlankPage) {
   const mark = isFirst ? `url("${iconUrl()}") center / 72px no-repeat` : "";
   const page = `<title>${installation.name}</title><link rel=icon href="${iconUrl()}">
-    <style>html { color-scheme: light dark; height: 100%; background: ${mark} ${recallGround() ?? FIRST_GROUND} }</style>
-    <script>oncontextmenu = ondragover = ondrop = () => false; ${isFirst ? UNFOLD : ""}</script>`;
+    <style>html { color-scheme: light dark; height: 100%; background: ${mark} ${ground} }</style>
+    <script>oncontextmenu = ondragover = ondrop = () => false;
+      requestAnimationFrame(() => requestAnimationFrame(() => {
+        hasPainted = true;
+        ${isFirst ? UNFOLD : ""}
+      }));
+    </script>`;
   return `data:text/html,${encodeURIComponent(page)}`;
 }
 

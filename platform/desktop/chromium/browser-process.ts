@@ -28,8 +28,13 @@ export const BROWSER_FLAGS = [
   "--disable-back-forward-cache",
   // macOS counts a covered window as hidden, and Collider would stand still in it.
   "--disable-backgrounding-occluded-windows",
-  // The last two are pages for an address bar that we never show, and take seconds to load.
-  "--disable-features=Translate,MediaRouter,OverscrollHistoryNavigation,WebUIOmniboxPopup,WebUIOmniboxAimPopup",
+  `--disable-features=${[
+    ...["Translate", "MediaRouter", "OverscrollHistoryNavigation"],
+    // Without this limit a window keeps its ground until the page has painted, and never is white.
+    "LimitCrossOriginNonActivatedPaintHolding",
+    // These are pages for an address bar that we never show, and take seconds to load.
+    ...["WebUIOmniboxPopup", "WebUIOmniboxAimPopup"],
+  ]}`,
   "--no-proxy-server",
   "--password-store=basic",
   "--use-mock-keychain",

@@ -32,7 +32,7 @@ export class ChromiumWindow extends EventEmitter implements BrowserWindow {
     const { width = 800, height = 600, title = "", backgroundColor, show = true } = options;
     this.#title = title;
     this.#leastSize = { width: options.minWidth ?? 0, height: options.minHeight ?? 0 };
-    this.#opening = browser.openSurface();
+    this.#opening = browser.openSurface(backgroundColor);
     this.webContents = new ChromiumWebContents(this.#opening, options.webPreferences?.preload);
     this.webContents.on("window-message", (message) => this.#receive(message));
     for (const name of ["unresponsive", "responsive"])

@@ -21,7 +21,12 @@ export const OPEN_TIMEOUT_MS = 60_000;
 /** The primary display less menu bar and Dock. A guess until the first window has seen it. */
 export const workArea: Rectangle = { x: 0, y: 0, width: 1440, height: 900 };
 
-const READ_SURROUNDINGS = `location.protocol === "data:" && document.readyState === "complete" && ({
+/** Until then a window shows the browser's own ground. One that is covered may never paint. */
+const HAS_PAINTED = switches.headless
+  ? "true"
+  : `("hasPainted" in globalThis || performance.now() > 2000)`;
+
+const READ_SURROUNDINGS = `location.protocol === "data:" && document.readyState === "complete" && ${HAS_PAINTED} && ({
   area: {
     x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight,
   },
