@@ -13,7 +13,7 @@ import {
 } from "../generated-audio/songs/audio-inputs/input-paths";
 import { METADATA, storedTake } from "../generated-audio/testing/stored-takes";
 import { finalizeJob } from "../generated-audio/variation-audio";
-import { cutNextWriteShort, failRenamesTo } from "../inference/testing/failing-disk";
+import { cutNextWriteShort, failRenamesTo, turnReadOnly } from "../inference/testing/failing-disk";
 import { notices, useTestEngine } from "../inference/testing/test-engine";
 import { waveBytes } from "../inference/testing/wave-bytes";
 import { songsRouter } from "./songs";
@@ -187,6 +187,11 @@ describe("an audio input", () => {
         error: expect.stringContaining("Not enough free disk space"),
       });
     }
+    turnReadOnly();
+    expect(await upload(api, wave(44_100))).toMatchObject({
+      status: 503,
+      error: expect.stringContaining("cannot write to the library location"),
+    });
     expect(readdirSync(songAudioInputsDirectory())).toEqual([]);
   });
 

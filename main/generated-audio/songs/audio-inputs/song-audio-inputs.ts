@@ -21,6 +21,7 @@ import {
 } from "../../../inference/artifacts/wave-files";
 import { ensureLibraryIsReady } from "../../../inference/library-gate";
 import { withLibraryWrite } from "../../../library/relocation-guard";
+import { assertLibraryIsWritable } from "../../../library/storage-root";
 import { syncFolder } from "../../../storage/durable-files";
 import {
   audioInputNotFound,
@@ -41,6 +42,7 @@ export function storeSongAudioInput(chunks: Uint8Array[], name: string) {
       throw wrongAudioInputSize();
     const folder = songAudioInputsDirectory();
     await ensureLibraryIsReady();
+    assertLibraryIsWritable();
 
     const id = randomUUID();
     const partialPath = join(folder, `${id}.partial`);
