@@ -76,28 +76,38 @@ export function openKeys(keys: readonly MusicalKey[], direction: string) {
 
 /** What the direction asks of a subgenre, the most telling first. */
 function wishesIn(direction: string): ((subgenre: SongSubgenre) => boolean)[] {
-  const subgenres = namedIn(
-    direction,
-    SONG_GENRES.flatMap((genre) => genre.subgenres),
-  );
-  const genres = namedIn(direction, SONG_GENRES, "last in a row");
-  const hinted = namedWords(direction, Object.keys(HINTS)).map((word) => HINTS[word] ?? []);
-  const styles = namedIn(direction, SONG_STYLES);
-  const moods = namedIn(direction, SONG_MOODS);
-  const tempos = namedWords(direction, SONG_TEMPO_IDS);
+  // A "rock song with jazzy piano" is rock.
+  const [music = ""] = direction.split(/\bwith\b/i);
   return [
-    (subgenre) => subgenres.includes(subgenre),
-    (subgenre) => genres.some((genre) => genre.subgenres.includes(subgenre)),
-    ...hinted.map(
-      (ids) =>
+    ...[music, direction].flatMap((words) => {
+      const subgenres = namedIn(words, ALL_SUBGENRES);
+      const genres = namedIn(words, SONG_GENRES, "last in a row");
+      return [subgenres, genres.flatMap((genre) => genre.subgenres)].map(
+        (named) => (subgenre: SongSubgenre) => named.includes(subgenre),
+      );
+    }),
+    ...namedWords(direction, Object.keys(HINTS)).map(
+      (word) =>
         ({ id }: SongSubgenre) =>
-          ids.includes(id),
+          HINTS[word]?.includes(id) ?? false,
     ),
-    ({ styleIds }) => styles.some(({ id }) => styleIds.includes(id)),
-    ({ moodIds }) => moods.some(({ id }) => moodIds.includes(id)),
-    (subgenre) => tempos.some((tempo) => usualTempos(subgenre).includes(tempo)),
+    ...namedIn(direction, SONG_STYLES).map(
+      (style) =>
+        ({ styleIds }: SongSubgenre) =>
+          styleIds.includes(style.id),
+    ),
+    ...namedIn(direction, SONG_MOODS).map(
+      (mood) =>
+        ({ moodIds }: SongSubgenre) =>
+          moodIds.includes(mood.id),
+    ),
+    ...namedWords(direction, SONG_TEMPO_IDS).map(
+      (tempo) => (subgenre: SongSubgenre) => usualTempos(subgenre).includes(tempo),
+    ),
   ];
 }
+
+const ALL_SUBGENRES = SONG_GENRES.flatMap((genre) => genre.subgenres);
 
 function usualTempos({ id }: SongSubgenre): readonly SongTempoId[] {
   return USUAL_TEMPOS[id] ?? SONG_TEMPO_IDS;

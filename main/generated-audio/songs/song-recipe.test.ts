@@ -29,6 +29,7 @@ it.each([
   ["sad rock ballad", { genre: "Rock", musicalKey: expect.stringMatching(/minor$/) }],
   ["80s synth-wave", { subgenre: "Synthwave", style: "1980s" }],
   ["experimental hip hop", { genre: "Hip-Hop" }],
+  ["a pop song with trap drums", { genre: "Pop" }],
   ["musique concrete", { subgenre: "Musique Concrète" }],
   ["a happy dub in Bb minor", { subgenre: "Dub", mood: "Joyful", musicalKey: "B♭ minor" }],
   ["solo piano", { instruments: [expect.stringMatching(/piano$/)] }],
