@@ -13,8 +13,8 @@ interface Accepted<K extends ComposedKind> {
 }
 
 /**
- * From the click to the host's answer. Nothing is ever sent twice: of the clicks during a disk
- * check only the last counts, and after a failure the host may have accepted all the same.
+ * From the click to the host's answer. Nothing is ever sent twice: after a failure the host may
+ * have accepted all the same.
  */
 export function useSubmission<K extends ComposedKind>(
   kind: K,
@@ -25,12 +25,12 @@ export function useSubmission<K extends ComposedKind>(
   const [generating, setGenerating] = useState(false);
   const [failure, setFailure] = useState<string | null>(null);
   const report = useLatest(onAccepted);
-  const lastSubmission = useRef(0);
   // Not state: a second click can come before the next render.
-  const posting = useRef(false);
+  const running = useRef(false);
+  const visit = useRef(0);
 
   // Leaving overtakes what is under way, so that its answer moves nobody to another page.
-  useEffect(() => () => void lastSubmission.current++, [projectId]);
+  useEffect(() => () => void visit.current++, [projectId]);
 
   async function post(draft: Draft<K>, request: GenerationRequests[K]) {
     const api = generatedAudioProjectApi(kind);
@@ -48,17 +48,17 @@ export function useSubmission<K extends ComposedKind>(
   }
 
   async function submit(draft: Draft<K>, request: GenerationRequests[K]) {
-    if (posting.current) return;
-    const submission = ++lastSubmission.current;
-    const isCurrent = () => submission === lastSubmission.current;
-    if (!(await ensureDiskSpaceForGeneration()) || !isCurrent()) return;
-    posting.current = true;
+    if (running.current) return;
+    running.current = true;
+    const own = visit.current;
+    const isCurrent = () => own === visit.current;
     setGenerating(true);
     try {
+      if (!(await ensureDiskSpaceForGeneration()) || !isCurrent()) return;
       const accepted = await post(draft, request);
       if (accepted && isCurrent()) await report.current(accepted);
     } finally {
-      posting.current = false;
+      running.current = false;
       setGenerating(false);
     }
   }

@@ -1,5 +1,6 @@
 import { type ComponentType, type ReactNode, startTransition, useEffect, useState } from "react";
 import { reportRendererDiagnostic } from "../api/renderer-diagnostics";
+import { Spinner } from "../ui/spinner";
 import { FailureView } from "./plain-views";
 
 export interface ModuleLoader<Module> {
@@ -33,7 +34,8 @@ export function preload(load: ModuleLoader<unknown>) {
 }
 
 /**
- * A component from a module that loads on first use, with `fallback` in its place until then.
+ * A component from a module that loads on first use, with `fallback` in its place until then. A
+ * page needs none: its place stays empty, and shows a spinner when that takes long.
  *
  * `React.lazy` and the router's `lazy` both remember a failure for good, and a component that
  * suspends again after one asks without end. This one loads once per mount and per "Try again".
@@ -61,7 +63,7 @@ export function lazyComponent<Module, Props extends object>(
       const Component = select(load.loaded);
       return <Component {...(props as Props)} />;
     }
-    if (status === "loading") return fallback;
+    if (status === "loading") return fallback === undefined ? <LongWait /> : fallback;
     return (
       <FailureView
         title="This part of Tolmira couldn’t load"
@@ -71,4 +73,16 @@ export function lazyComponent<Module, Props extends object>(
       />
     );
   };
+}
+
+function LongWait() {
+  return (
+    <div
+      role="status"
+      aria-label="Loading…"
+      className="m-auto animate-late text-muted-foreground [animation-delay:1s]"
+    >
+      <Spinner className="size-5" />
+    </div>
+  );
 }

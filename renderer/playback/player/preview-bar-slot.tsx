@@ -12,5 +12,5 @@ export function PreviewBarSlot(props: AudioPreviewBarProps) {
   const hasTrack = usePersistentPreview().state.track !== null;
   const [needed, setNeeded] = useState(false);
   if (hasTrack && !needed) setNeeded(true);
-  return needed && <LazyAudioPreviewBar {...props} />;
+  return needed && <LazyAudioPreviewBar {...props} fallback={null} />;
 }
