@@ -18,7 +18,14 @@ import {
   parseSongComposerDraft,
   type SongComposerDraft,
 } from "./song-draft";
-import { EMPTY_SONG_FORM, presetDraftFromForm } from "./song-form";
+import {
+  EMPTY_SONG_FORM,
+  presetDraftFromForm,
+  type SongForm,
+  withAdvancedText,
+  withLengthOf,
+  withoutLengthOf,
+} from "./song-form";
 
 const choices = (...labels: string[]) =>
   labels.map((label) => ({ id: label.toLowerCase(), label }));
@@ -202,6 +209,16 @@ describe("the full composer", () => {
     await press("Choose an audio file");
     await screen.findByText(text);
   });
+});
+
+it("is as long as the sound that it follows, but not once that is cleared", () => {
+  const former = { ...EMPTY_SONG_FORM, fills: { duration: true } };
+  const followed = withLengthOf(former, 6, OPTIONS);
+  expect([followed.length, followed.advanced.duration]).toEqual(["Short", "120"]);
+  const clear = (form: SongForm) => withoutLengthOf(form, { former, seconds: 6 }, OPTIONS);
+  expect(clear(followed)).toEqual(former);
+  const edited = withAdvancedText(followed, "duration", "300");
+  expect(clear(edited)).toEqual({ ...edited, length: "Medium" });
 });
 
 describe("the quick composer", () => {

@@ -116,6 +116,26 @@ export function withLengthOf(
   return { ...withAdvancedText(form, "duration", duration), length: nearest?.label ?? form.length };
 }
 
+/** Takes that length back, as far as the user has left it alone. */
+export function withoutLengthOf(
+  form: SongForm,
+  { former, seconds }: { former: SongForm; seconds: number },
+  options: SongOptionsView | undefined,
+): SongForm {
+  const followed = withLengthOf(former, seconds, options);
+  const length = form.length === followed.length ? former.length : form.length;
+  if (form.advanced.duration !== followed.advanced.duration) return { ...form, length };
+  const { duration } = former.advanced;
+  const wasAuthored = former.authored.includes("duration");
+  return {
+    ...form,
+    length,
+    advanced: { ...form.advanced, duration },
+    authored: form.authored.filter((field) => field !== "duration" || wasAuthored),
+    fills: former.fills.duration ? { ...form.fills, duration: true } : form.fills,
+  };
+}
+
 /** The advanced fields with what the simple choices say, except where they are the user's own. */
 export function advancedSongValuesFromSimple(
   options: SongOptionsView,

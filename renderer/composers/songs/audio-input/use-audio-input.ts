@@ -26,11 +26,12 @@ const DEFAULT_STRENGTH = 0.5;
 /** The sound that a song is to follow. The answer stays the same object while it says the same. */
 export function useAudioInput(
   initial: DraftInput,
-  onImported: (input: ImportedAudioInput) => void,
+  /** Gets null when the user clears the input, or calls off its import. */
+  onChange: (input: ImportedAudioInput | null) => void,
 ) {
   const [state, setState] = useState(() => stateOf(initial));
   const [strength, setStrength] = useState(initial?.strength ?? DEFAULT_STRENGTH);
-  const now = useLatest({ state, onImported });
+  const now = useLatest({ state, onChange });
   /** Aborted by whatever overtakes its work. Null once the composer is gone. */
   const run = useRef<AbortController>(null);
 
@@ -65,7 +66,7 @@ export function useAudioInput(
         if (signal.aborted) return retire({ status: "ready", input });
         retire(before);
         setState({ status: "ready", input });
-        now.current.onImported(input);
+        now.current.onChange(input);
       } catch (error) {
         if (!signal.aborted)
           setState(failed(before, songAudioImportErrorMessage(error, displayName)));
@@ -93,6 +94,7 @@ export function useAudioInput(
         beginRun();
         retire(now.current.state);
         setState({ status: "empty" });
+        now.current.onChange(null);
       },
 
       /** Takes over a variation's input, or its lack of one. */
