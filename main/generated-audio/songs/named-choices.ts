@@ -23,7 +23,11 @@ import { SONG_GENRES, SONG_MOODS, SONG_STYLES } from "./catalog/song-catalog";
 
 export function openSubgenres(genres: SongGenre[], request: SimpleSongInput) {
   return wishesIn(request.prompt).reduce<readonly SongSubgenre[]>(
-    (open, isWished) => orAll(open.filter(isWished), open),
+    (open, wished) =>
+      orAll(
+        open.filter((subgenre) => wished.includes(subgenre)),
+        open,
+      ),
     genres.flatMap((genre) => fittingSubgenres(genre, request)),
   );
 }
@@ -47,7 +51,7 @@ export function openTempos(subgenre: SongSubgenre, { prompt, tempo }: SimpleSong
   if (tempo !== SURPRISE) return [tempo];
   const bpm = bpmIn(prompt);
   if (bpm) return [nearestTempo(subgenre, bpm)];
-  const isAskedFor = wishesIn(prompt).some((isWished) => isWished(subgenre));
+  const isAskedFor = wishesIn(prompt).some((wished) => wished.includes(subgenre));
   return orAll(
     namedWords(prompt, SONG_TEMPO_IDS),
     isAskedFor ? usualTempos(subgenre) : SONG_TEMPO_IDS,
@@ -74,35 +78,24 @@ export function openKeys(keys: readonly MusicalKey[], direction: string) {
   return orAll(namedWords(direction, keys), orAll(inMode, keys));
 }
 
-/** What the direction asks of a subgenre, the most telling first. */
-function wishesIn(direction: string): ((subgenre: SongSubgenre) => boolean)[] {
-  // A "rock song with jazzy piano" is rock.
+/** For each thing that the direction asks for, who has it. The most telling comes first. */
+function wishesIn(direction: string): SongSubgenre[][] {
+  // A "pop song with trap drums" is pop.
   const [music = ""] = direction.split(/\bwith\b/i);
+  const hints = namedWords(direction, Object.keys(HINTS));
+  const styles = namedIn(direction, SONG_STYLES);
+  const moods = namedIn(direction, SONG_MOODS);
+  const tempos = namedWords(direction, SONG_TEMPO_IDS);
   return [
-    ...[music, direction].flatMap((words) => {
-      const subgenres = namedIn(words, ALL_SUBGENRES);
-      const genres = namedIn(words, SONG_GENRES, "last in a row");
-      return [subgenres, genres.flatMap((genre) => genre.subgenres)].map(
-        (named) => (subgenre: SongSubgenre) => named.includes(subgenre),
-      );
-    }),
-    ...namedWords(direction, Object.keys(HINTS)).map(
-      (word) =>
-        ({ id }: SongSubgenre) =>
-          HINTS[word]?.includes(id) ?? false,
-    ),
-    ...namedIn(direction, SONG_STYLES).map(
-      (style) =>
-        ({ styleIds }: SongSubgenre) =>
-          styleIds.includes(style.id),
-    ),
-    ...namedIn(direction, SONG_MOODS).map(
-      (mood) =>
-        ({ moodIds }: SongSubgenre) =>
-          moodIds.includes(mood.id),
-    ),
-    ...namedWords(direction, SONG_TEMPO_IDS).map(
-      (tempo) => (subgenre: SongSubgenre) => usualTempos(subgenre).includes(tempo),
+    ...[music, direction].flatMap((words) => [
+      namedIn(words, ALL_SUBGENRES),
+      namedIn(words, SONG_GENRES, "last in a row").flatMap((genre) => genre.subgenres),
+    ]),
+    ...hints.map((word) => ALL_SUBGENRES.filter(({ id }) => HINTS[word]?.includes(id))),
+    ...styles.map(({ id }) => ALL_SUBGENRES.filter(({ styleIds }) => styleIds.includes(id))),
+    ...moods.map(({ id }) => ALL_SUBGENRES.filter(({ moodIds }) => moodIds.includes(id))),
+    ...tempos.map((tempo) =>
+      ALL_SUBGENRES.filter((subgenre) => usualTempos(subgenre).includes(tempo)),
     ),
   ];
 }
