@@ -164,10 +164,10 @@ function useTrimStates(
   expand: (variationId: string) => void,
 ) {
   const states = useStore(useTrimSaves().states);
-  const isMade = selected !== undefined && variationProgressLabel(selected) !== null;
+  const isInWork = selected !== undefined && variationProgressLabel(selected) !== null;
   const urgentIds = variations
     .map(({ id }) => id)
-    .filter((id) => states[id] === "error" || (isMade && id === selected.id));
+    .filter((id) => states[id] === "error" || (isInWork && id === selected.id));
   const [shownIds, setShownIds] = useState<string[]>([]);
   if (urgentIds.join() !== shownIds.join()) {
     const newlyUrgent = urgentIds.find((id) => !shownIds.includes(id));

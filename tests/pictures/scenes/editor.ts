@@ -59,7 +59,7 @@ async function showTakes(app: Application) {
   const fail = { code: "out_of_memory", message: "The model ran out of memory." };
   scriptSidecar(app, { jobs: [{ kind: "stable-audio", fail }] });
   await generateAgain();
-  await page.getByRole("article").getByText("Failed").waitFor();
+  await page.getByRole("article").getByText("Failed", { exact: true }).waitFor();
   scriptSidecar(app, { jobs: [{ kind: "stable-audio", stall: true }] });
   await generateAgain();
   await page.getByText(/Running · [1-9]/).waitFor();
