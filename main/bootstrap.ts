@@ -38,13 +38,18 @@ async function runApplication() {
     }
     process.once("exit", () => automatedRun?.failUnlessFinished());
   }
-  if (!app.requestSingleInstanceLock()) {
-    return automatedRun ? automatedRun.fail("Another Tolmira instance is running") : app.quit();
+  let lockFailure: unknown;
+  try {
+    if (!app.requestSingleInstanceLock()) {
+      return automatedRun ? automatedRun.fail("Another Tolmira instance is running") : app.quit();
+    }
+  } catch (error) {
+    lockFailure = error;
   }
   // The shell and the database's engine get ready while the host's modules load.
   void app.whenReady();
   void loadEngineCode();
-  (await import("./index")).launch(automatedRun);
+  (await import("./index")).launch(automatedRun, lockFailure);
 }
 
 async function runConnector(desktopExecutable: string) {

@@ -48,7 +48,8 @@ const version = app.getVersion();
 const packaged = app.isPackaged;
 const launchedByMcp = process.argv.includes("--mcp-launch");
 
-export function launch(automatedRun?: AutomatedRun) {
+/** A data folder that can't be claimed fails the start-up, which tells the user. */
+export function launch(automatedRun?: AutomatedRun, lockFailure?: unknown) {
   const manner = { automatedRun, interactive: !automatedRun && !launchedByMcp };
   app.on("second-instance", () => reopen("Recreating the main window after relaunch"));
   interceptQuitRequests();
@@ -56,9 +57,14 @@ export function launch(automatedRun?: AutomatedRun) {
 
   void app.whenReady().then(() => {
     if (startupLifecycle.isShutdownRequested) return;
-    void startupLifecycle.start(() =>
-      runApplicationStartup(manner).catch((error) => abandonStartup(error, manner)),
-    );
+    void startupLifecycle.start(async () => {
+      try {
+        if (lockFailure) throw lockFailure;
+        await runApplicationStartup(manner);
+      } catch (error) {
+        await abandonStartup(error, manner);
+      }
+    });
     if (!packaged && process.platform === "darwin") {
       applyDevelopmentDockIcon(app.dock, resolve("resources/icons/tolmira-development.png"));
     }

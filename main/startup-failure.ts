@@ -5,6 +5,7 @@ import { databaseFolder } from "./db/database";
 import { installDevelopmentTerminationHandlers } from "./development";
 import { reportDiagnosticError } from "./frame/diagnostics";
 import { hasErrorCode } from "./frame/error-codes";
+import { isDiskFull } from "./frame/storage-errors";
 import { shutdownUntilSafe } from "./shutdown";
 import { StartupCancelledError, startupLifecycle } from "./startup-lifecycle";
 
@@ -38,14 +39,20 @@ export async function abandonStartup(error: unknown, { interactive, automatedRun
 function describeFailure(error: unknown) {
   const reason = errorMessage(error);
   if (!(error instanceof Error)) return reason;
+  if (isDiskFull(error)) return "The disk is full. Free some space, then start Tolmira again.";
   if (isFailedQuery(error) || "severity" in error) {
     const query = "query" in error ? String(error.query) : "";
     const table = /\b(?:from|update|into) "?(\w+)/i.exec(query)?.[1];
     const what = table ? `The table ${table} of the database` : "The database";
     return `${what} in ${databaseFolder()} can’t be used: ${reason}`;
   }
-  if (hasErrorCode(error, "EEXIST") && "syscall" in error && error.syscall === "mkdir") {
-    const { path } = error as NodeJS.ErrnoException;
+  const { path, syscall } = error as NodeJS.ErrnoException;
+  // "ENOENT" is what a recursive `mkdir` says of a disk that is read-only.
+  const codes = ["EACCES", "EPERM", "EROFS", ...(syscall === "mkdir" ? ["ENOENT"] : [])];
+  if (path && hasErrorCode(error, ...codes)) {
+    return `Tolmira can’t write to ${path}. Check that it belongs to you and that its disk isn’t read-only, then start again.`;
+  }
+  if (hasErrorCode(error, "EEXIST", "ENOTDIR") && syscall === "mkdir") {
     return `A file lies where Tolmira needs its folder ${path}. Move the file away and start again.`;
   }
   return reason;

@@ -140,6 +140,14 @@ describe("a start that fails", () => {
     expect(tables.filter((path) => !existsSync(path))).toEqual([]);
   });
 
+  it("for a file in the data folder's place has its box too", async () => {
+    const app = await install({ home: "fresh" });
+    writeFileSync(app.userData, "");
+    await app.spawn();
+    expect(await app.answerBox("Quit")).toContain(`needs its folder ${app.userData}.`);
+    expect(await app.process.exited).toBe(1);
+  });
+
   it("for a settings file that doesn't parse keeps the file, and ends on a signal too", async () => {
     const app = await install();
     const path = join(app.userData, "tolmira-settings.json");

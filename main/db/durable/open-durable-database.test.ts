@@ -111,6 +111,14 @@ describe("an existing cluster", () => {
     expect(engine.fatalReason).toBeUndefined();
   });
 
+  it("names the file system's reason, such as a full disk", async () => {
+    const write = vi.spyOn(fs, "writeSync").mockImplementation(() => {
+      throw Object.assign(new Error("No space left on device"), { code: "ENOSPC" });
+    });
+    onTestFinished(() => write.mockRestore());
+    await expect(openDurableDatabase(place().dataDir)).rejects.toThrow(/initializing: ENOSPC$/);
+  });
+
   it("says what is damaged, and replaces nothing", async () => {
     const { dataDir } = place({ withCluster: true });
     const control = join(dataDir, "global", "pg_control");

@@ -1,6 +1,7 @@
 import { renameSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import { errorMessage } from "../../../shared/errors";
+import { isRecord } from "../../../shared/guards";
 import { closeAfterFailure, Engine } from "../engine";
 import type { EngineCode } from "../engine-code";
 import { runMigrations } from "../migrations";
@@ -88,7 +89,13 @@ async function whenReady(engine: Engine, folder: string) {
   try {
     await engine.waitReady;
   } catch (cause) {
-    const reason = engine.fatalReason ?? errorMessage(cause);
+    const reason = engine.fatalReason ?? fileErrorCode(cause) ?? errorMessage(cause);
     throw new Error(`PGlite could not open the database in ${folder}: ${reason}`, { cause });
   }
+}
+
+/** A file operation that fails in the engine throws no error, but an object with WASI's number. */
+function fileErrorCode(thrown: unknown) {
+  const codes: Record<number, string> = { 2: "EACCES", 19: "EDQUOT", 51: "ENOSPC", 69: "EROFS" };
+  return isRecord(thrown) && thrown.name === "ErrnoError" ? codes[Number(thrown.errno)] : undefined;
 }

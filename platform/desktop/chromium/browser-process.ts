@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { mkdirSync, readlinkSync, rmSync } from "node:fs";
-import { hostname } from "node:os";
+import { accessSync, constants, mkdirSync, mkdtempSync, readlinkSync, rmSync } from "node:fs";
+import { hostname, tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { createInterface } from "node:readline";
 import type { Readable, Writable } from "node:stream";
@@ -55,14 +55,19 @@ export class BrowserProcess {
   /** The last thing that the browser complained of, which explains a failed start. */
   lastComplaint = "";
 
-  static async start(profile: string, firstWindowFlags: string[], unfitPrograms: Set<string>) {
+  static async start(folder: string, firstWindowFlags: string[], unfitPrograms: Set<string>) {
     const program = findBrowser(unfitPrograms);
     if (!program) throw new Error(NO_BROWSER);
-    mkdirSync(profile, { recursive: true, mode: 0o700 });
-    await reclaimProfile(profile);
-    forbidRemembering(profile);
+    // The application won't start without its folder either, and needs a window to say so.
+    const profile = (await prepareProfile(folder)) ?? mkdtempSync(join(tmpdir(), "tolmira-"));
     const flags = [...BROWSER_FLAGS, `--class=${installation.name}`, `--user-data-dir=${profile}`];
-    return new BrowserProcess(program, flags, firstWindowFlags);
+    const running = new BrowserProcess(program, flags, firstWindowFlags);
+    if (profile !== folder) {
+      running.exited
+        .then(() => rmSync(profile, { recursive: true, maxRetries: 9 }))
+        .catch((error) => console.warn("[shell] A temporary profile stays behind:", error));
+    }
+    return running;
   }
 
   private constructor(
@@ -130,6 +135,19 @@ export class BrowserProcess {
     const kill = setTimeout(() => this.#child.kill("SIGKILL"), CLOSE_GRACE_MS);
     await this.exited;
     clearTimeout(kill);
+  }
+}
+
+/** Answers nothing when the folder can't be written. */
+async function prepareProfile(folder: string) {
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    accessSync(folder, constants.W_OK);
+    await reclaimProfile(folder);
+    forbidRemembering(folder);
+    return folder;
+  } catch {
+    return undefined;
   }
 }
 
