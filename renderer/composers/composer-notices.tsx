@@ -77,11 +77,17 @@ export function DiskSpaceNotice() {
 }
 
 /** Always there: a live region that arrives together with its text is not read out. */
-export function StatusLine({ message }: { message: string | null }) {
+export function StatusLine({
+  message,
+  className = "mt-2",
+}: {
+  message: string | null;
+  className?: string;
+}) {
   return (
     <div role="status" aria-live="polite">
       {message && (
-        <ComposerNotice role="none" className="mt-2">
+        <ComposerNotice role="none" className={className}>
           {message}
         </ComposerNotice>
       )}

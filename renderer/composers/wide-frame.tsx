@@ -124,7 +124,12 @@ function DefaultHeading({ title, hero }: { title: string; hero: boolean }) {
 function RecipeCard<Entry extends Idea>(props: WideFrameProps<Entry>) {
   const { projectKind, hero, badge, children, action, footer } = props;
   return (
-    <div className={cn("p-4", hero ? ["rounded-card", QUICK_RECIPE_SURFACE_CLASSES] : "surface")}>
+    <div
+      className={cn(
+        "relative p-4",
+        hero ? ["rounded-card", QUICK_RECIPE_SURFACE_CLASSES] : "surface",
+      )}
+    >
       <div className="mb-3 flex items-center justify-between gap-3">
         <h2 className="font-semibold">Generation recipe</h2>
         <Badge className="border border-current/30 bg-transparent text-current">{badge}</Badge>
@@ -135,8 +140,11 @@ function RecipeCard<Entry extends Idea>(props: WideFrameProps<Entry>) {
           {action.label}
         </QuickRecipeLabel>
       </GenerateButton>
-      <StatusLine message={action.statusMessage} />
       {footer && <div className="mt-3 flex justify-center">{footer}</div>}
+      {/* It hangs from the card's edge, so that a message moves nothing on the page below. */}
+      <div className="absolute inset-x-4 top-full z-10 -mt-2">
+        <StatusLine message={action.statusMessage} className="shadow-floating" />
+      </div>
     </div>
   );
 }

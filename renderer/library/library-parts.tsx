@@ -27,7 +27,7 @@ export function LibraryFrame({ area, children }: { area: LibraryArea; children: 
 /** The panel in the area's colours at the top of its page. */
 export function HeroPanel({ children }: { children: ReactNode }) {
   return (
-    <div className={cn("relative overflow-hidden p-5 md:p-8", OWNER_HERO_SURFACE_CLASSES)}>
+    <div className={cn("relative p-5 md:p-8", OWNER_HERO_SURFACE_CLASSES)}>
       <div className={OWNER_SHEEN_CLASSES} />
       <div className="relative">{children}</div>
     </div>

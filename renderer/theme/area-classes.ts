@@ -24,7 +24,8 @@ export const OWNER_ACTION_CLASSES =
 export const OWNER_ICON_TILE_CLASSES =
   "rounded-lg bg-(color:--owner-surface-background) bg-(image:--owner-surface-image) text-(color:--owner-icon-foreground) outline-(length:--owner-surface-outline-width) outline-border outline-solid -outline-offset-1";
 
-export const OWNER_SHEEN_CLASSES = "pointer-events-none absolute inset-0 bg-(image:--owner-sheen)";
+export const OWNER_SHEEN_CLASSES =
+  "pointer-events-none absolute inset-0 rounded-[inherit] bg-(image:--owner-sheen)";
 
 // Class sets by kind, each of which brings its own theme-area class.
 
