@@ -76,7 +76,7 @@ const safeQuit = new SafeQuitCoordinator({
     reportDiagnosticError("Tolmira shutdown failed", error);
     if (shutdownFailureReported) return;
     shutdownFailureReported = true;
-    // Not awaited, and not `showErrorBox`, which blocks: the attempts go on behind the box.
+    // Not awaited: the attempts go on behind the box.
     showStillStoppingBox().catch((boxError) =>
       reportDiagnosticError("Showing shutdown safety alert", boxError),
     );

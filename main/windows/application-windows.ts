@@ -2,6 +2,7 @@ import { BrowserWindow, type BrowserWindowConstructorOptions } from "#desktop";
 import { setAwakeTimeout } from "../../shared/awake-timeout";
 import type { MenuAction } from "../../shared/menu-actions";
 import { bridgeScriptPath } from "../frame/application-paths";
+import { reportDiagnosticError } from "../frame/diagnostics";
 import {
   isRoleRoute,
   type RendererRole,
@@ -13,6 +14,7 @@ import { trackWindowMenuState } from "../native/menu-state";
 import { appearanceBackgroundColor } from "./appearance";
 
 const FIRST_LOAD_LIMIT_MS = 90_000;
+const CRASH_LOOP_MS = 60_000;
 
 export interface ApplicationWindowOptions extends BrowserWindowConstructorOptions {
   role: RendererRole;
@@ -45,6 +47,8 @@ export function createApplicationWindow({
     },
     ...options,
   });
+  // An instrument has a live session to end first, and sees to its crash itself.
+  if (!role.startsWith("instrument:")) reloadAfterCrash(window);
   registerTrustedRenderer(window, role, origin);
   window.on("closed", () => unregisterTrustedRenderer(window));
   trackWindowMenuState(window, menuActions);
@@ -53,6 +57,19 @@ export function createApplicationWindow({
     onInternalWindowOpen,
   });
   return window;
+}
+
+/** Or the browser would show its own excuse. It does for a page that crashes again at once. */
+function reloadAfterCrash(window: BrowserWindow) {
+  let lastCrashAt = Number.NEGATIVE_INFINITY;
+  window.webContents.on("render-process-gone", () => {
+    const crashedJustNow = performance.now() - lastCrashAt < CRASH_LOOP_MS;
+    lastCrashAt = performance.now();
+    if (crashedJustNow) return;
+    window.loadURL(window.webContents.getURL()).catch((error) => {
+      if (!window.isDestroyed()) reportDiagnosticError("Reloading a crashed page", error);
+    });
+  });
 }
 
 export function bringForward(window: BrowserWindow) {

@@ -42,7 +42,6 @@ export type App = Emitter<{
   readonly dock: { setIcon(path: string): void } | undefined;
   /** Of the processes that the shell starts for its pages. */
   readonly commandLine: { appendSwitch(name: string, value: string): void };
-  getName(): string;
   setName(name: string): void;
   getVersion(): string;
   getAppPath(): string;
@@ -209,8 +208,6 @@ export interface Dialog {
     parent: BaseWindow,
     options: SaveDialogOptions,
   ): Promise<{ canceled: boolean; filePath: string }>;
-  /** The process does not `exit` before the user has seen this box. */
-  showErrorBox(title: string, content: string): void;
 }
 
 export interface MessageBoxOptions {

@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs";
-import type { Page } from "playwright-core";
+import { chromium, type Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { version } from "../../package.json";
 import { launch } from "../rig/launch";
@@ -123,4 +123,22 @@ it("announces a notice only in the background, and comes forward on a click", as
   await notice("Behind again");
   await (await app.panel("notification")).getByText("Behind again").waitFor();
   expect(await app.panels("notification")).toHaveLength(1);
+});
+
+it("loads a page that has crashed again, where it was", async () => {
+  const { mainWindow, process } = await launch();
+  await mainWindow.evaluate(`location.href = "/settings"`);
+  await mainWindow.waitForURL("**/settings");
+  const crashed = mainWindow.waitForEvent("crash");
+  (await mainWindow.context().newCDPSession(mainWindow)).send("Page.crash").catch(() => {});
+  await crashed;
+
+  // The page that Playwright has seen crash stays lost to it.
+  const browser = await chromium.connectOverCDP(await process.debuggingAddress(), {
+    noDefaults: true,
+  });
+  const page = browser.contexts()[0]?.pages()[0];
+  await page?.getByRole("heading", { name: "Settings" }).waitFor();
+  expect(await page?.evaluate("typeof electronAPI.getApiSession")).toBe("function");
+  await browser.close();
 });

@@ -4,7 +4,6 @@ import { closeSync } from "node:fs";
 import type { App } from "../shell";
 import { browser } from "./browser";
 import { windowList } from "./browser-window";
-import { errorBoxesDismissed } from "./dialogs";
 import { emitCancellable } from "./events";
 import { getPath, installation, setPath } from "./locations";
 import { menuEvents } from "./menu";
@@ -26,7 +25,6 @@ class ChromiumApplication extends EventEmitter implements App {
   #relaunches = false;
   #hasLostTerminal = false;
 
-  getName = () => installation.name;
   getVersion = () => installation.version;
   getAppPath = () => installation.appPath;
 
@@ -76,7 +74,7 @@ class ChromiumApplication extends EventEmitter implements App {
   }
 
   exit(status = 0) {
-    void this.#end(status, errorBoxesDismissed());
+    void this.#end(status);
   }
 
   #relayEvents() {
@@ -97,17 +95,14 @@ class ChromiumApplication extends EventEmitter implements App {
 
   #onSignal(signal: string) {
     this.#hasLostTerminal ||= signal === "SIGHUP";
-    // An exit that only waits for its error box ends with the browser.
-    if (this.#ending) void browser.close();
     // A handler of the host's own takes the signal over, as it does under Electron.
-    else if (process.listenerCount(signal) === 1) this.quit();
+    if (process.listenerCount(signal) === 1) this.quit();
   }
 
-  async #end(status: number, userIsDone?: Promise<unknown>) {
+  async #end(status: number) {
     if (this.#ending) return;
     this.#ending = true;
     for (const window of windowList.all()) window.destroy();
-    await userIsDone;
     if (this.#lock?.owned === false) await this.#lock.ownerWasTold;
     await browser.close();
     if (this.#relaunches) startSuccessor();

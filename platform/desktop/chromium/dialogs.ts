@@ -2,8 +2,6 @@ import type { BaseWindow, Dialog, MessageBoxOptions } from "../shell";
 import { pickPath } from "./panels/file-picker";
 import { askInMessageBox } from "./panels/message-box";
 
-const errorBoxes: Promise<unknown>[] = [];
-
 export const dialogs: Dialog = {
   async showMessageBox(first: BaseWindow | MessageBoxOptions, options?: MessageBoxOptions) {
     const response = options
@@ -24,13 +22,4 @@ export const dialogs: Dialog = {
     const path = await pickPath({ ...options, picks: "new-file", mayCreateFolder }, parent);
     return { canceled: path === undefined, filePath: path ?? "" };
   },
-
-  showErrorBox(title, content) {
-    const box = askInMessageBox({ type: "error", title, message: title, detail: content });
-    errorBoxes.push(box.catch(() => process.stderr.write(`${title}\n${content}\n`)));
-  },
 };
-
-export function errorBoxesDismissed() {
-  return Promise.all(errorBoxes);
-}
