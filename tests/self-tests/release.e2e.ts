@@ -62,10 +62,9 @@ it("fails a run that is called off, however early", async () => {
 it("fails a run that is called off while its job hangs", async () => {
   const harness = new SelfTestHarness();
   scriptSidecar(harness, { jobs: [{ stall: true }] });
+  const sockets = join(harness.tempRoot, "s");
   const jobIsRunning = () =>
-    readdirSync(harness.tempRoot, { recursive: true, encoding: "utf8" }).some((path) =>
-      path.endsWith(".worker.pid"),
-    );
+    existsSync(sockets) && readdirSync(sockets).some((name) => name.endsWith(".worker.pid"));
   const [run] = await Promise.all([harness.releaseSmoke(), harness.callOff(jobIsRunning)]);
   expect(run).toMatchObject({ status: 1, result: { ok: false } });
   expect(harness.markedProcesses()).toEqual([]);
