@@ -54,7 +54,7 @@ export function GenerationWarnings<K extends PromptedKind>({
   composer: Composer<K>;
 }) {
   const lacksKey =
-    form.models === "loaded" && form.recipe.modelId === STABILITY_MODEL_ID && !hasModel;
+    form.models === "ready" && form.recipe.modelId === STABILITY_MODEL_ID && !hasModel;
   return (
     <>
       {lacksKey && <StabilityKeyNotice />}

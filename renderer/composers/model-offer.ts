@@ -16,9 +16,6 @@ interface ModelSource {
   loadCloudStatus(): Promise<CloudGenerationStatus>;
 }
 
-/** While the host gives no answer, a composer asks again this often. */
-export const MODELS_RETRY_MS = 2000;
-
 const UNCONFIGURED_CLOUD_STATUS: CloudGenerationStatus = {
   stabilityConfigured: false,
   geminiConfigured: false,

@@ -2,14 +2,11 @@ import {
   type ReactNode,
   type Ref,
   useCallback,
-  useEffect,
   useEffectEvent,
   useLayoutEffect,
   useMemo,
   useReducer,
-  useState,
 } from "react";
-import { NoAnswerError } from "../api/api-client";
 import type { ProjectView, VariationView } from "../api/generated-audio-views";
 import { useDiskSpace } from "../page-kit/disk-space";
 import type { ComposerKind, Idea } from "./composer-kind";
@@ -24,10 +21,11 @@ import {
 import type { ComposedKind, Draft, PromptedDraft, PromptedKind } from "./drafts";
 import type { ComposerPresentation } from "./fields/field-looks";
 import { useAdoption, useFormKeeping, useKeptForm } from "./kept-form";
-import { loadModelOffer, MODELS_RETRY_MS, type ModelOffer } from "./model-offer";
+import { loadModelOffer } from "./model-offer";
 import type { ComposerHandoffState, GeneratedAudioPresetSession } from "./navigation-state";
 import { withOwnSeed } from "./own-fields";
 import { useGeneratedAudioPresets } from "./presets/use-generated-audio-presets";
+import { useLastGood } from "./use-last-good";
 import { useSubmission } from "./use-submission";
 
 export interface ComposerProps<K extends ComposedKind> {
@@ -65,7 +63,7 @@ export interface RecipeForm<K extends PromptedKind>
   extends Pick<ComposerState<K>, "recipe" | "own" | "offer"> {
   kind: ComposerKind<K>;
   variant: ComposerPresentation;
-  models: "loading" | "failed" | "loaded";
+  models: "loading" | "failed" | "ready";
   busy: boolean;
   dispatch(event: ComposerEvent<K>): void;
   reloadModels(): void;
@@ -87,9 +85,16 @@ export function useComposer<K extends PromptedKind>(
       kept.form?.state ?? initialComposerState(kind, props.initialDraft, cloudGenerationEnabled),
   );
   const { recipe, own, offer } = state;
-  const { models, reloadModels } = useModels(kind, cloudGenerationEnabled, (loaded) =>
-    dispatch({ type: "offer", offer: loaded }),
+
+  const load = useCallback(
+    () => loadModelOffer(kind, cloudGenerationEnabled),
+    [kind, cloudGenerationEnabled],
   );
+  const { value: loadedOffer, status: models, reload: reloadModels } = useLastGood(load);
+  // Before the page is painted, or the form would say for a moment that it has no model.
+  useLayoutEffect(() => {
+    if (loadedOffer) dispatch({ type: "offer", offer: loadedOffer });
+  }, [loadedOffer]);
 
   const draft = draftOf(kind, own, prompt);
   const presets = useGeneratedAudioPresets({
@@ -155,41 +160,4 @@ export function useComposer<K extends PromptedKind>(
       if (meant && sent) await submission.submit(meant, kind.buildRequest(sent));
     },
   };
-}
-
-/** After a failed load, the offer of the last good one still stands. */
-function useModels<K extends PromptedKind>(
-  kind: ComposerKind<K>,
-  cloudGenerationEnabled: boolean,
-  onLoaded: (offer: ModelOffer) => void,
-) {
-  const [models, setModels] = useState<RecipeForm<K>["models"]>("loading");
-  const [attempt, setAttempt] = useState(0);
-  const report = useEffectEvent(onLoaded);
-
-  useEffect(() => {
-    let current = true;
-    let retry: ReturnType<typeof setTimeout> | undefined;
-    setModels("loading");
-    const load = () =>
-      loadModelOffer(kind, cloudGenerationEnabled).then(
-        (offer) => {
-          if (!current) return;
-          report(offer);
-          setModels("loaded");
-        },
-        (error) => {
-          if (!current) return;
-          setModels("failed");
-          if (error instanceof NoAnswerError) retry = setTimeout(load, MODELS_RETRY_MS);
-        },
-      );
-    void load();
-    return () => {
-      current = false;
-      clearTimeout(retry);
-    };
-  }, [kind, cloudGenerationEnabled, attempt]);
-
-  return { models, reloadModels: useCallback(() => setAttempt((count) => count + 1), []) };
 }
