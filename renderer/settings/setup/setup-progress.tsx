@@ -41,11 +41,11 @@ export function SetupProgress({ status }: { status: OnboardingStatus }) {
           {error}
         </Notice>
       )}
+      {/* Never where the main button was: a double click there would cancel what it started. */}
       <StepFooter>
         <Button
-          variant="ghost"
+          variant="outline"
           size="lg"
-          className="-mr-5 ml-auto text-muted-foreground hover:text-foreground"
           busy={requesting || phase === "cancelling"}
           onClick={cancel}
         >
