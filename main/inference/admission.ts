@@ -12,7 +12,7 @@ import {
   releaseFiniteInferenceAdmission,
   reserveFiniteInferenceAdmission,
 } from "./inference-lease";
-import { ensureLibraryIsReady } from "./library-gate";
+import { ensureLibraryIsWritable } from "./library-gate";
 import { criticalFreeBytes } from "./queue/free-space";
 
 /** The door through which all new work enters: `insert` stores its jobs once they are admitted. */
@@ -24,7 +24,7 @@ export function submitFiniteWork<T>(modelId: string, insert: () => Promise<T>): 
 export async function withFiniteAdmission<T>(work: () => Promise<T>): Promise<T> {
   acquireFiniteInferenceAdmission();
   try {
-    await ensureLibraryIsReady();
+    await ensureLibraryIsWritable();
     return await work();
   } finally {
     releaseFiniteInferenceAdmission();

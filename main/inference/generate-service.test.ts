@@ -18,6 +18,7 @@ import {
 } from "./generate-service";
 import { hasFiniteInferenceAdmissions } from "./inference-lease";
 import { listInferenceJobs, requireInferenceJob } from "./jobs/job-store";
+import { retryInferenceJobAsNew } from "./retry";
 import { failRenamesTo, turnReadOnly } from "./testing/failing-disk";
 import { fail, succeed } from "./testing/fake-sidecar";
 import { storedJob } from "./testing/stored-jobs";
@@ -183,14 +184,22 @@ describe("a drive that leaves under a job", () => {
 it("waits for a drive that turns read-only, and names it to whoever asks or deletes", async () => {
   const { running, finish } = await startRendering();
   const finished = await storedJob({ status: "completed" });
-  writeFileSync(finished.outputPath, waveBytes());
+  const published = await storedJob({
+    status: "interrupted",
+    errorCode: "artifact_finalization_failed",
+  });
+  for (const { outputPath } of [finished, published]) writeFileSync(outputPath, waveBytes());
   const drive = turnReadOnly();
   const message = expect.stringContaining("cannot write to the library location ~/Tolmira/Library");
   finish(fail("worker_failed", "Read-only file system"));
   await eventually(async () =>
     expect(await notices()).toEqual([{ title: "Generation paused", message }]),
   );
-  for (const work of [generate, () => deleteGeneratedAudio(finished.id)]) {
+  for (const work of [
+    generate,
+    () => retryInferenceJobAsNew(published.id),
+    () => deleteGeneratedAudio(finished.id),
+  ]) {
     await expect(work()).rejects.toMatchObject({ status: 503, message });
   }
   expect(generatedFiles(finished)).toEqual([".wav"]);

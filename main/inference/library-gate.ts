@@ -1,5 +1,5 @@
 import { withLibraryWrite } from "../library/relocation-guard";
-import { activeLibraryRootAbs } from "../library/storage-root";
+import { activeLibraryRootAbs, assertLibraryIsWritable } from "../library/storage-root";
 
 let deferred: { recover: () => Promise<void>; running?: Promise<void> } | null = null;
 
@@ -20,6 +20,12 @@ export async function ensureLibraryIsReady(): Promise<void> {
       due.running = undefined;
     });
   await due.running;
+}
+
+/** The same for whoever will write there. A drive may have turned read-only. */
+export async function ensureLibraryIsWritable(): Promise<void> {
+  await ensureLibraryIsReady();
+  assertLibraryIsWritable();
 }
 
 export function deferLibraryRecovery(recover: () => Promise<void>) {

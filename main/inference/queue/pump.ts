@@ -1,12 +1,11 @@
 import { reportDiagnosticError } from "../../frame/diagnostics";
 import { ServiceError } from "../../frame/service-error";
 import { isLibraryAvailable } from "../../library/library-availability";
-import { assertLibraryIsWritable } from "../../library/storage-root";
 import { createNotification } from "../../services/notifications";
 import { type Engine, reconcileAllWorkflows, reconcileProjectInferenceJob } from "../engine";
 import { executeInferenceJob } from "../execution/executors";
 import { claimNextInferenceJob, hasAnyNonterminalInferenceJob } from "../jobs/job-store";
-import { ensureLibraryIsReady } from "../library-gate";
+import { ensureLibraryIsWritable } from "../library-gate";
 import { criticalFreeBytes } from "./free-space";
 
 const LOW_DISK_NOTICE =
@@ -108,8 +107,7 @@ export class Pump {
   /** Answers why the library can't take audio now, or null when it can. */
   async #prepareClaim() {
     try {
-      await ensureLibraryIsReady();
-      assertLibraryIsWritable();
+      await ensureLibraryIsWritable();
       await reconcileAllWorkflows(this.#engine);
       return criticalFreeBytes(this.#engine, "dispatching") === null ? null : LOW_DISK_NOTICE;
     } catch (error) {

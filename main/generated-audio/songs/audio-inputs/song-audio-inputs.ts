@@ -19,9 +19,8 @@ import {
   MalformedWaveError,
   readPcm16WaveLayoutFromFileDescriptor,
 } from "../../../inference/artifacts/wave-files";
-import { ensureLibraryIsReady } from "../../../inference/library-gate";
+import { ensureLibraryIsWritable } from "../../../inference/library-gate";
 import { withLibraryWrite } from "../../../library/relocation-guard";
-import { assertLibraryIsWritable } from "../../../library/storage-root";
 import { syncFolder } from "../../../storage/durable-files";
 import {
   audioInputNotFound,
@@ -41,8 +40,7 @@ export function storeSongAudioInput(chunks: Uint8Array[], name: string) {
     if (byteLength < 1 || byteLength > SONG_AUDIO_INPUT_MAX_UPLOAD_BYTES)
       throw wrongAudioInputSize();
     const folder = songAudioInputsDirectory();
-    await ensureLibraryIsReady();
-    assertLibraryIsWritable();
+    await ensureLibraryIsWritable();
 
     const id = randomUUID();
     const partialPath = join(folder, `${id}.partial`);
