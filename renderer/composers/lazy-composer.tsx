@@ -4,7 +4,7 @@ import { generatedAudioEditorPath } from "../api/generated-audio-owner";
 import { useAppSettings } from "../page-kit/app-settings";
 import { lazyComponent } from "../page-kit/lazy-component";
 import { COMPOSER_LOADERS } from "./composer-loaders";
-import type { ComposedKind } from "./drafts";
+import type { ComposedKind, Draft } from "./drafts";
 import { composerNavigationState } from "./navigation-state";
 import type { AcceptedGeneration, ComposerProps } from "./use-composer";
 
@@ -25,11 +25,20 @@ export function LazyComposer<K extends ComposedKind>({
 /** Goes to the take that a composer has started, and takes its form and its preset along. */
 export function useOpenAcceptedTake<K extends ComposedKind>(kind: K) {
   const navigate = useNavigate();
-  return ({ project, variationId, draft, presetSession }: AcceptedGeneration<K>) =>
-    navigate(generatedAudioEditorPath(kind, project.id, variationId), {
+  return ({ project, variationId, draft, presetSession }: AcceptedGeneration<K>) => {
+    draftsByTake.set(variationId, draft);
+    return navigate(generatedAudioEditorPath(kind, project.id, variationId), {
       state: composerNavigationState(kind, project.id, draft, presetSession),
     });
+  };
 }
+
+/** What a take was made from, if that was since the page was loaded. */
+export function draftOfTake<K extends ComposedKind>(_kind: K, variationId: string | undefined) {
+  return draftsByTake.get(variationId ?? "") as Draft<K> | undefined;
+}
+
+const draftsByTake = new Map<string, Draft<ComposedKind>>();
 
 const LAZY_COMPOSERS: { [K in ComposedKind]: ComponentType<LazyProps<K>> } = {
   sample: lazyComponent(COMPOSER_LOADERS.sample, (m) => m.SampleComposer),

@@ -44,6 +44,11 @@ export function PresetsGenerationsSection() {
         <em>Generating…</em> Once it is accepted it is in the queue, where generations run one at a
         time, and you can go elsewhere. In its own editor the composer stays locked until it ends.
       </p>
+      <p>
+        Then the form shows the recipe of the new variation. What Tolmira filled in there becomes
+        yours only when you edit it: no preset keeps it, and the next variation gets a seed of its
+        own. To use a <em>Seed</em> again, type it.
+      </p>
 
       <h2>States and controls</h2>
       <Table
