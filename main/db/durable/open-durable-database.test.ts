@@ -18,6 +18,7 @@ import { beforeAll, describe, expect, it, onTestFinished, vi } from "vitest";
 import { temporaryFolder } from "../../../tests/setup/temporary-folder";
 import { launchChild } from "../../frame/child-processes";
 import type { Engine } from "../engine";
+import { runMigrations } from "../migrations";
 import type { Mishap } from "../testing/doomed-writer";
 import {
   createDurableEngine,
@@ -273,6 +274,7 @@ describe("a process that ends badly", () => {
     const engine = await open(dataDir);
     expect(readdirSync(parent)).toEqual(["pglite"]);
 
+    await runMigrations(engine);
     const syncs = watchSyncs(["fsyncSync"]);
     await engine.exec("CHECKPOINT");
     expect(syncs.length, "syncs that the first quit would wait for").toBeLessThan(50);
