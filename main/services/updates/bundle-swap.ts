@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { constants, createWriteStream, renameSync } from "node:fs";
 import { chmod, lstat, mkdir, mkdtemp, readdir, realpath, rm, symlink } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
@@ -15,9 +16,10 @@ const EXECUTABLE = "Contents/MacOS/Tolmira";
  */
 export async function replaceBundle(bundle: string, archivePath: string) {
   const staging = await mkdtemp(join(dirname(bundle), stagingPrefix(bundle)));
-  const [next, previous] = [join(staging, BUNDLE_NAME), join(staging, "previous")];
+  // By a name that the archive can't know, no link in it leads out and back in.
+  const [next, previous] = [join(staging, randomUUID()), join(staging, "previous")];
   try {
-    await unpack(archivePath, staging);
+    await unpack(archivePath, next);
     if (!(await lstat(join(next, EXECUTABLE))).isFile())
       throw new Error("The update archive holds no application");
     renameSync(bundle, previous);
@@ -49,7 +51,7 @@ function stagingPrefix(bundle: string) {
   return `.${basename(bundle)}.updating-`;
 }
 
-async function unpack(archivePath: string, destination: string) {
+async function unpack(archivePath: string, bundle: string) {
   const links = new Map<string, string>();
   // It refuses names that are absolute or lead upward.
   const { default: yauzl } = await import("yauzl");
@@ -58,7 +60,7 @@ async function unpack(archivePath: string, destination: string) {
     const { fileName } = entry;
     if (!fileName.startsWith(`${BUNDLE_NAME}/`)) continue;
 
-    const path = join(destination, fileName);
+    const path = join(bundle, fileName.slice(BUNDLE_NAME.length));
     await mkdir(fileName.endsWith("/") ? path : dirname(path), { recursive: true });
     if (fileName.endsWith("/")) continue;
     const content = await archive.openReadStreamPromise(entry);
@@ -70,10 +72,9 @@ async function unpack(archivePath: string, destination: string) {
     await pipeline(content, createWriteStream(path, { flags: "wx" }));
     await chmod(path, mode & 0o777 || 0o644);
   }
-  for (const name of await readdir(destination, { recursive: true }))
-    await syncFile(join(destination, name));
-  await syncFolder(destination);
-  await makeLinks(links, await realpath(join(destination, BUNDLE_NAME)));
+  for (const name of await readdir(bundle, { recursive: true })) await syncFile(join(bundle, name));
+  await syncFolder(bundle);
+  await makeLinks(links, await realpath(bundle));
 }
 
 /** Last, so that no file is written through one. Frameworks are full of them. */

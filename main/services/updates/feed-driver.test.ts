@@ -152,6 +152,10 @@ it.each([
       "Tolmira.app/Contents/a/b/out": "up/../..",
     },
   },
+  {
+    archive: "holds a link that leads out and back in",
+    files: { ...NEW_APPLICATION, "Tolmira.app/Contents/a": "../../Tolmira.app/Contents/MacOS" },
+  },
   { archive: "holds no application", files: { "Tolmira.app/README": 0o100644 } },
 ])("leaves the old application whole when the archive $archive", async ({ files, isChanged }) => {
   const { driver, download, archivePath, installed } = await offered(
