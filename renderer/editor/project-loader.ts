@@ -103,7 +103,7 @@ export class ProjectLoader<Kind extends GeneratedAudioProjectKind> {
     const { project } = this.state.current;
     if (!project?.variations.some(({ id }) => id === variation.id)) return;
     const variations = project.variations.map((old) => (old.id === variation.id ? variation : old));
-    this.#set({ project: { ...project, variations } });
+    this.#set({ project: { ...project, variations }, error: null });
   };
 
   async #load(): Promise<ProjectView<Kind> | null> {

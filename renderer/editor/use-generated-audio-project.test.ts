@@ -58,7 +58,8 @@ it("lets a local change win over a fetch that began before it", async () => {
   const { refresh, refreshFresh, replaceVariation, project } = result.current;
   const [joined, fresh] = await act(async () => [[refresh(), refresh()], refreshFresh()] as const);
   await passTime();
-  act(() => project?.variations.map((take) => replaceVariation({ ...take, ordinal: 2 })));
+  const change = () => project?.variations.map((take) => replaceVariation({ ...take, ordinal: 2 }));
+  act(() => void change());
 
   const next = heldAnswer<object>();
   host.answers[ROUTE] = next.wait;
@@ -70,6 +71,13 @@ it("lets a local change win over a fetch that began before it", async () => {
   next.give(answer({ ordinal: 3 }));
   await passTime();
   expect([(await fresh)?.variations[0]?.ordinal, fetches()]).toEqual([3, 3]);
+
+  // A change that the host has answered shows that it is back.
+  host.answers[ROUTE] = () => refusal(503, "Away");
+  await act(refresh);
+  expect(result.current.error).toBe("API error 503");
+  act(() => void change());
+  expect(result.current.error).toBeNull();
 });
 
 it("forgets an item, and its polling, when the address names another", async () => {
