@@ -159,7 +159,10 @@ it("asks about a changed preset before its editor goes with the only take", asyn
   const draft = { ...DRAFTS.sample, prompt: "changed" };
   const state = composerNavigationState("sample", "a", draft, session);
   const { host, router } = openEditor(item(FAILED), "?variation=take-1", state);
-  host.answers["DELETE /api/samples/a"] = {};
+  host.answers["DELETE /api/samples/a"] = () => {
+    host.answers["GET /api/samples/a"] = () => refusal(404, "Sample not found.");
+    return {};
+  };
   await screen.findByLabelText("Unsaved changes");
 
   await deleteOnlyTake();

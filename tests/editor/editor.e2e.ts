@@ -89,6 +89,17 @@ it("plays a finished take by itself, makes it official, and deletes all takes in
   await page.getByLabel("Trim start for Variation 2").waitFor();
   await expect.poll(() => hasFocus(page.locator("body"))).toBe(false);
 
+  // A trim that is still being saved learns before the page that its item is gone.
+  const trims: Route[] = [];
+  await page.route("**/trim", (route) => void trims.push(route));
+  await nudge(page, "left", "ArrowRight");
+  await page.route("**/api/sound-fx/*", async (route) => {
+    if (route.request().method() !== "DELETE") return route.continue();
+    const response = await route.fetch();
+    await trims[0]?.continue();
+    await page.getByText("Sound FX not found").waitFor();
+    await route.fulfill({ response });
+  });
   await choose(2, "Delete variation");
   await press(page, "Delete sound effect");
   await page.getByText(/^No generated .* yet$/).waitFor();

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from "react";
+import { useMemo, useState } from "react";
 import { useNavigate } from "react-router";
 import { generatedAudioProjectApi } from "../../api/generated-audio-api";
 import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../../api/generated-audio-owner";
@@ -39,7 +39,7 @@ interface Page {
 
 const deletedItemIds = new Set<string>();
 
-/** Each choice of a take has left an entry in the history, and those outlive their item. */
+/** Its page then leads to the library, as do the history's entries, one for each chosen take. */
 export function wasDeletedInEditor(projectId: string) {
   return deletedItemIds.has(projectId);
 }
@@ -57,7 +57,6 @@ export function useVariationActions(page: Page) {
   const [deleteTarget, setDeleteTarget] = useState<DeleteTarget | null>(null);
   const [deletingVariationId, setDeletingVariationId] = useState<string | null>(null);
   const latest = useLatest({ ...page, navigate, ensureDiskSpaceForGeneration });
-  const isOnScreen = useIsMounted();
 
   const actions = useMemo<VariationActions>(() => {
     const change = (action: () => Promise<unknown>) => latest.current.runProjectMutation(action);
@@ -120,17 +119,11 @@ export function useVariationActions(page: Page) {
     if (isOnly && !(await requestReplacement(() => {}))) return;
     setDeleteTarget(null);
     setDeletingVariationId(variationId);
-    const deleted = await page.runProjectMutation(
-      () => (isOnly ? deleteItem(variationId) : deleteTake(variationId)),
-      { refresh: !isOnly },
+    const deleted = await page.runProjectMutation(() =>
+      isOnly ? deleteItem(variationId) : deleteTake(variationId),
     );
     setDeletingVariationId(null);
-    if (!deleted) return;
-    trimSaves.forget(variationId);
-    if (isOnly && isOnScreen.current) {
-      const { libraryPath } = getGeneratedAudioOwner(kind);
-      await navigate(libraryPath, { replace: true, state: BYPASS_PRESET_GUARD_STATE });
-    }
+    if (deleted) trimSaves.forget(variationId);
   }
 
   return {
@@ -143,15 +136,4 @@ export function useVariationActions(page: Page) {
       onClose: () => setDeleteTarget(null),
     },
   };
-}
-
-function useIsMounted() {
-  const mounted = useRef(false);
-  useEffect(() => {
-    mounted.current = true;
-    return () => {
-      mounted.current = false;
-    };
-  }, []);
-  return mounted;
 }
