@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { LYRIA_CLIP_MODEL_ID } from "../../../shared/lyria";
 import { ApiError } from "../../api/api-client";
 import { jobStatusLine, recentJobsApi } from "./recent-jobs";
 import { RecentJobsStore } from "./recent-jobs-store";
@@ -72,6 +73,15 @@ it.each([
   [
     { status: "queued", progress: 0, preparation: { status: "running", progress: 0.3 } },
     "Preparing prompt · 30%",
+  ],
+  [
+    {
+      status: "queued",
+      modelId: LYRIA_CLIP_MODEL_ID,
+      executionBackend: "gemini",
+      preparation: { status: "completed", progress: 1 },
+    },
+    "Queued",
   ],
   [{ status: "interrupted", progress: 0.5 }, "Interrupted"],
 ] as const)("words %j as %s", (change, line) => {

@@ -32,7 +32,7 @@ export function jobStatusLine(job: RecentJob) {
   });
   return [
     work?.label ?? generationStatusLabel(status),
-    work && (preparation || executionBackend === "local") && `${work.progress}%`,
+    work?.progress != null && (preparation || executionBackend === "local") && `${work.progress}%`,
     attempt > 0 && `attempt ${attempt + 1}`,
   ]
     .filter(Boolean)
