@@ -125,12 +125,6 @@ function PlaylistMenu({
   const [open, setOpen] = useState(false);
   const trimSaves = useTrimSaves();
 
-  async function download() {
-    // An edited trim may still be on its way to the host.
-    await trimSaves.flush();
-    await store.downloadZip();
-  }
-
   return (
     <DropdownMenu open={open} onOpenChange={(wanted) => setOpen(wanted && !busy)}>
       <DropdownMenuTrigger asChild>
@@ -150,7 +144,10 @@ function PlaylistMenu({
           <Pencil />
           Rename
         </DropdownMenuItem>
-        <DropdownMenuItem disabled={busy || !exportable} onSelect={download}>
+        <DropdownMenuItem
+          disabled={busy || !exportable}
+          onSelect={() => store.downloadZip(trimSaves.flush())}
+        >
           <Download />
           Download ZIP…
         </DropdownMenuItem>

@@ -98,11 +98,13 @@ export class PlaylistsStore {
     });
   }
 
-  downloadZip() {
+  /** Edited trims may still be on their way to the host, which packs what it has stored. */
+  downloadZip(trimsStored: Promise<void>) {
     return this.#runOnPlaylist(async ({ id }) => {
       let exportStatus: string | null = null;
       this.state.set({ exportStatus: "Preparing ZIP…" });
       try {
+        await trimsStored;
         const result = await window.electronAPI?.exportPlaylist?.(id);
         if (!result) throw new Error("Export unavailable");
         if (result.status === "exported") exportStatus = `Saved ${result.fileName}`;
