@@ -1,9 +1,10 @@
 import { Download, FileAudio, Share, VideoIcon } from "lucide-react";
 import {
-  type ExportChoice,
-  ExportFormatMenus,
-  exportFormatsFrom,
-} from "../page-kit/export-formats";
+  GENERATED_AUDIO_EXPORT_FORMATS,
+  GENERATED_AUDIO_EXPORT_RANGES,
+  type GeneratedAudioExportFormat,
+  type GeneratedAudioExportRange,
+} from "../../shared/exports";
 import {
   DropdownMenuItem,
   DropdownMenuSeparator,
@@ -15,9 +16,15 @@ import type { LibraryCardItem } from "./library-card-items";
 
 export interface LibraryCardExportActions {
   exporting?: boolean;
-  onExport?(item: LibraryCardItem, ...choice: ExportChoice): void;
+  onExport?(
+    item: LibraryCardItem,
+    format: GeneratedAudioExportFormat,
+    range: GeneratedAudioExportRange,
+  ): void;
   onCreateAudiogram?(item: LibraryCardItem): void;
 }
+
+const RANGE_LABELS = { trimmed: "Trimmed…", untrimmed: "Untrimmed…" };
 
 /** The ways out of the library, in a card's menu. */
 export function LibraryCardExportItems({
@@ -27,8 +34,9 @@ export function LibraryCardExportItems({
   onCreateAudiogram,
 }: LibraryCardExportActions & { item: LibraryCardItem }) {
   const disabled = !item.playable || exporting;
-  const formats = exportFormatsFrom(item.defaultExportFormat);
-  const [usual] = formats;
+  const isDefault = ({ id }: { id: string }) => id === item.defaultExportFormat;
+  const usual = GENERATED_AUDIO_EXPORT_FORMATS.find(isDefault) ?? GENERATED_AUDIO_EXPORT_FORMATS[0];
+  const formats = [usual, ...GENERATED_AUDIO_EXPORT_FORMATS.filter((format) => format !== usual)];
 
   return (
     <>
@@ -55,10 +63,22 @@ export function LibraryCardExportItems({
           Export options
         </DropdownMenuSubTrigger>
         <DropdownMenuSubContent>
-          <ExportFormatMenus
-            formats={formats}
-            onExport={(...choice) => onExport?.(item, ...choice)}
-          />
+          {formats.map(({ id, label }) => (
+            <DropdownMenuSub key={id}>
+              <DropdownMenuSubTrigger>{label}</DropdownMenuSubTrigger>
+              <DropdownMenuSubContent>
+                {GENERATED_AUDIO_EXPORT_RANGES.map((range) => (
+                  <DropdownMenuItem
+                    key={range}
+                    aria-label={`Export ${range} ${label}`}
+                    onSelect={() => onExport?.(item, id, range)}
+                  >
+                    {RANGE_LABELS[range]}
+                  </DropdownMenuItem>
+                ))}
+              </DropdownMenuSubContent>
+            </DropdownMenuSub>
+          ))}
         </DropdownMenuSubContent>
       </DropdownMenuSub>
     </>

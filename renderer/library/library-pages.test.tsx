@@ -11,7 +11,6 @@ import { sampleTake } from "../composers/testing/drafts";
 import { useTrimSaves } from "../editor/trim/trim-saves";
 import { PersistentPreviewContext } from "../playback/player/persistent-preview";
 import { createPersistentPreviewStore } from "../playback/player/preview-store";
-
 import { fakeNowPlaying } from "../playback/testing/fake-now-playing";
 import { Creations } from "./generated-library";
 import { GeneratedAudioLibraryCard } from "./library-card";

@@ -1,8 +1,8 @@
 import { useCallback, useRef, useState } from "react";
 import { useNavigate } from "react-router";
+import type { GeneratedAudioExportFormat, GeneratedAudioExportRange } from "../../shared/exports";
 import { audiogramPath, getGeneratedAudioOwner } from "../api/generated-audio-owner";
 import { useTrimSaves } from "../editor/trim/trim-saves";
-import type { ExportChoice } from "../page-kit/export-formats";
 import { exportGeneratedAudioWithToast } from "../page-kit/export-reports";
 import { notify } from "../page-kit/notify";
 import type { LibraryCardItem } from "./library-card-items";
@@ -30,7 +30,7 @@ export function useCardExports() {
   );
 
   const exportItem = useCallback(
-    (item: LibraryCardItem, ...[format, range]: ExportChoice) =>
+    (item: LibraryCardItem, format: GeneratedAudioExportFormat, range: GeneratedAudioExportRange) =>
       afterSaving(item, () => {
         const { projectKind, projectId, variationId } = item;
         const { noun } = getGeneratedAudioOwner(projectKind);

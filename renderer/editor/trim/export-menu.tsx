@@ -1,15 +1,17 @@
 import { Clapperboard } from "lucide-react";
-import type { GeneratedAudioExportFormat } from "../../../shared/exports";
 import {
-  type ExportChoice,
-  ExportFormatMenus,
-  exportFormatsFrom,
-} from "../../page-kit/export-formats";
+  GENERATED_AUDIO_EXPORT_FORMATS,
+  type GeneratedAudioExportFormat,
+  type GeneratedAudioExportRange,
+} from "../../../shared/exports";
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuSeparator,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from "../../ui/dropdown-menu";
 import { ExportButton } from "../editor-toolbar";
@@ -18,7 +20,7 @@ export interface ExportMenuProps {
   defaultExportFormat?: GeneratedAudioExportFormat;
   /** An export or a hand-off is under way. */
   exportDisabled?: boolean;
-  onExport?(...choice: ExportChoice): void;
+  onExport?(format: GeneratedAudioExportFormat, range: GeneratedAudioExportRange): void;
   onCreateAudiogram?(): void;
 }
 
@@ -29,7 +31,20 @@ export function ExportMenu({
   onCreateAudiogram,
   ready,
 }: ExportMenuProps & { ready: boolean }) {
-  const [{ id, label }, ...others] = exportFormatsFrom(defaultExportFormat);
+  const { label = "WAV" } =
+    GENERATED_AUDIO_EXPORT_FORMATS.find(({ id }) => id === defaultExportFormat) ?? {};
+
+  const ranges = (format: GeneratedAudioExportFormat, suffix = "") => (
+    <>
+      <DropdownMenuItem onSelect={() => onExport?.(format, "trimmed")}>
+        Trimmed{suffix}…
+      </DropdownMenuItem>
+      <DropdownMenuItem onSelect={() => onExport?.(format, "untrimmed")}>
+        Untrimmed{suffix}…
+      </DropdownMenuItem>
+    </>
+  );
+
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild disabled={!ready || exportDisabled || !onExport}>
@@ -44,13 +59,15 @@ export function ExportMenu({
           <Clapperboard className="ml-auto text-muted-foreground" />
         </DropdownMenuItem>
         <DropdownMenuSeparator />
-        <DropdownMenuItem onSelect={() => onExport?.(id, "trimmed")}>
-          Trimmed {label}…
-        </DropdownMenuItem>
-        <DropdownMenuItem onSelect={() => onExport?.(id, "untrimmed")}>
-          Untrimmed {label}…
-        </DropdownMenuItem>
-        <ExportFormatMenus formats={others} onExport={onExport} />
+        {ranges(defaultExportFormat, ` ${label}`)}
+        {GENERATED_AUDIO_EXPORT_FORMATS.filter(({ id }) => id !== defaultExportFormat).map(
+          ({ id, label }) => (
+            <DropdownMenuSub key={id}>
+              <DropdownMenuSubTrigger>{label}</DropdownMenuSubTrigger>
+              <DropdownMenuSubContent>{ranges(id)}</DropdownMenuSubContent>
+            </DropdownMenuSub>
+          ),
+        )}
       </DropdownMenuContent>
     </DropdownMenu>
   );
