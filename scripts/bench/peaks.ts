@@ -5,6 +5,7 @@ import { open } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { monitorEventLoopDelay } from "node:perf_hooks";
+import { setTimeout as delay } from "node:timers/promises";
 import { readPcm16WaveLayout } from "../../main/inference/artifacts/wave-files";
 import { generateWaveformPeaksFile } from "../../main/inference/peaks/waveform-peaks";
 import { waveBytes } from "../../main/inference/testing/wave-bytes";
@@ -22,19 +23,26 @@ try {
   const times = await compare({ peaks, plain }, 7);
   printRatio("The peaks of 380 s against a plain loop", times.peaks, times.plain, 1.5);
 
-  // A busy machine stretches a turn of one run, but not the same turn of each.
-  const longestTurns: number[] = [];
+  // A busy machine holds up an idle loop too.
+  const idle = await longestTurnMs(() => delay(times.peaks));
+  const held = (await longestTurnMs(peaks)) - idle;
+  printRatio("How long the event loop is held at most", held, 5, 1);
+} finally {
+  rmSync(folder, { recursive: true });
+}
+
+/** Of the best of seven runs: chance stretches a turn of each, but never the same one. */
+async function longestTurnMs(work: () => Promise<unknown>) {
+  const longest: number[] = [];
   for (let run = 0; run < 7; run++) {
     globalThis.gc?.();
     const turns = monitorEventLoopDelay({ resolution: 1 });
     turns.enable();
-    await peaks();
+    await work();
     turns.disable();
-    longestTurns.push(turns.max / 1e6);
+    longest.push(turns.max / 1e6);
   }
-  printRatio("The longest turn of the event loop", Math.min(...longestTurns), 5, 1);
-} finally {
-  rmSync(folder, { recursive: true });
+  return Math.min(...longest);
 }
 
 async function plainLoop(dataOffset: number, framesPerPoint: number) {
