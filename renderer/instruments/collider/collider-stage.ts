@@ -59,8 +59,9 @@ export class ColliderStage {
   /** Answers the function that lets go of the element. */
   readonly attach = (root: HTMLElement) => {
     this.#root = root;
-    const observer = new ResizeObserver(() => this.#measure(root));
-    observer.observe(root);
+    const toolbars = root.parentElement?.querySelectorAll(".collider-toolbar") ?? [];
+    const observer = new ResizeObserver(() => this.#measure(root, toolbars));
+    for (const element of [root, ...toolbars]) observer.observe(element);
     const unsubscribe = this.owner.session.subscribe(() => this.#refresh());
     return () => {
       observer.disconnect();
@@ -75,7 +76,6 @@ export class ColliderStage {
   update(motion: Motion) {
     this.#motion = motion;
     this.#painter = this.#root && new StagePainter(this.#root);
-    this.#findToolbars();
     this.#paint();
     this.#refresh();
   }
@@ -139,22 +139,18 @@ export class ColliderStage {
     return { x: x / this.#size.width, y: y / this.#size.height };
   }
 
-  #measure(root: HTMLElement) {
-    const { width, height } = root.getBoundingClientRect();
-    if (width <= 0 || height <= 0) return;
-    this.#size = { width, height };
-    this.owner.setStageSize(this.#size);
-    this.#findToolbars();
-    this.#refresh();
-  }
-
-  #findToolbars() {
-    const { left = 0, top = 0 } = this.#root?.getBoundingClientRect() ?? {};
-    const found = this.#root?.parentElement?.querySelectorAll(".collider-toolbar") ?? [];
-    this.#toolbars = Array.from(found, (toolbar) => {
+  #measure(root: HTMLElement, toolbars: Iterable<Element>) {
+    const stage = root.getBoundingClientRect();
+    if (stage.width <= 0 || stage.height <= 0) return;
+    this.#size = { width: stage.width, height: stage.height };
+    this.#toolbars = Array.from(toolbars, (toolbar) => {
       const { x, y, width, height } = toolbar.getBoundingClientRect();
-      return new DOMRect(x - left, y - top - TOOLBAR_MARGIN, width, height + 2 * TOOLBAR_MARGIN);
+      const top = y - stage.top - TOOLBAR_MARGIN;
+      return new DOMRect(x - stage.left, top, width, height + 2 * TOOLBAR_MARGIN);
     });
+    this.owner.setStageSize(this.#size);
+    this.#paint();
+    this.#refresh();
   }
 
   /** While frames run, the next one paints. */
