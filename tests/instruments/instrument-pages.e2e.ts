@@ -134,12 +134,15 @@ it("throws, renames, adds and trashes Collider's nodes, and the blend follows", 
   await mouse.down();
   await pointAt(button(page, "Manage models"));
   const trash = page.locator("[data-shown]");
-  await expect.poll(async () => (await trash.boundingBox())?.x).toBe(0);
+  const trashToArrive = () => expect.poll(async () => (await trash.boundingBox())?.x).toBe(0);
+  // A hand that lets go at once would throw it.
+  await trashToArrive();
   await mouse.up();
   // It comes out from under the toolbar, where no pointer would reach it.
   await nodes.last().click({ trial: true });
   await pointAt(nodes.last());
   await mouse.down();
+  await trashToArrive();
   await pointAt(trash);
   await mouse.up();
   await expect.poll(roster).toHaveLength(3);
