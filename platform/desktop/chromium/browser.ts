@@ -126,7 +126,9 @@ class Browser extends EventEmitter<{
   async #hasAnother({ program, exited }: BrowserProcess) {
     if ((await exited) === 0) return false;
     this.#unfitPrograms.add(program);
-    return findBrowser(this.#unfitPrograms) !== undefined;
+    if (findBrowser(this.#unfitPrograms)) return true;
+    this.#unfitPrograms.clear();
+    return false;
   }
 
   /** A dropped link, a page's own window, one that came too late: the host didn't ask for them. */
