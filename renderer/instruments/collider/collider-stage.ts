@@ -197,8 +197,10 @@ export class ColliderStage {
     const jumps = this.#reducedMotion.matches;
     const reach = jumps ? Number.POSITIVE_INFINITY : elapsedMs * SLIDING_PIXELS_PER_MS;
     for (const { key, x, y, free } of this.#covered) {
-      this.#flying.delete(key);
-      this.#report(key, { x, y: clamp(free, y - reach, y + reach) });
+      const place = { x, y: clamp(free, y - reach, y + reach) };
+      // One whose flight is paused goes on from there.
+      Object.assign(this.#flying.get(key) ?? {}, place);
+      this.#report(key, place);
     }
   }
 
