@@ -23,6 +23,7 @@ import { EditorStage } from "./editor-stage";
 import { selectedVariationOf, variationProgressLabel } from "./editor-view";
 import { projectHasActiveWork } from "./project-loader";
 import { ProjectTitle } from "./project-title";
+import type { TrimSaveState } from "./trim/trim-save-queue";
 import { useTrimSaves } from "./trim/trim-saves";
 import { useGeneratedAudioProject } from "./use-generated-audio-project";
 import { useProjectMutation } from "./use-project-mutation";
@@ -106,7 +107,8 @@ function Editor({ project, loader }: EditorProps) {
     runProjectMutation,
     reload: loader.refreshFresh,
   });
-  const trimStates = useTrimStates(project, selected, list.actions.expand);
+  const trimStates = useStore(useTrimSaves().states);
+  useOpenUrgentRow(project, selected, trimStates, list.actions.expand);
 
   const rename = (title: string) =>
     runProjectMutation(
@@ -158,23 +160,22 @@ function Editor({ project, loader }: EditorProps) {
  * A row opens by itself when it has the only Stop, for the selected take, or the only way to save a
  * trim that failed.
  */
-function useTrimStates(
+function useOpenUrgentRow(
   { variations }: ProjectView,
   selected: VariationView | undefined,
+  trimStates: Record<string, TrimSaveState | undefined>,
   expand: (variationId: string) => void,
 ) {
-  const states = useStore(useTrimSaves().states);
   const isInWork = selected !== undefined && variationProgressLabel(selected) !== null;
   const urgentIds = variations
     .map(({ id }) => id)
-    .filter((id) => states[id] === "error" || (isInWork && id === selected.id));
+    .filter((id) => trimStates[id] === "error" || (isInWork && id === selected.id));
   const [shownIds, setShownIds] = useState<string[]>([]);
   if (urgentIds.join() !== shownIds.join()) {
     const newlyUrgent = urgentIds.find((id) => !shownIds.includes(id));
     if (newlyUrgent) expand(newlyUrgent);
     setShownIds(urgentIds);
   }
-  return states;
 }
 
 /** The address names the selected take. One that names none, or one that is gone, is corrected. */
