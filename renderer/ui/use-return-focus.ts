@@ -9,6 +9,8 @@ export function useReturnFocus(onCloseAutoFocus?: (event: Event) => void) {
   return (event: Event) => {
     onCloseAutoFocus?.(event);
     if (event.defaultPrevented) return;
+    // The dialog may have led to another page, which has placed the focus by now.
+    if (document.activeElement !== document.body) return event.preventDefault();
     // What the dialog did may have removed its opener. Then the nearest control takes its place.
     const target = opener?.isConnected ? opener : around.map(firstControlIn).find(Boolean);
     if (!target) return;
