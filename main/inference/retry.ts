@@ -68,7 +68,7 @@ export function retryInferenceJobAsNew(
       return repairStableAudioArtifactFinalization(engine, previous);
     }
     const attempt = { ...nextAttempt(previous), submissionSource, mcpRequest };
-    const waitingRequest = waitingRequestOf(engine, previous, attempt.providerKeyFingerprint);
+    const waitingRequest = await waitingRequestOf(engine, previous, attempt.providerKeyFingerprint);
     if (!waitingRequest) await requireAudioInputPath(engine, previous);
     return queueFiniteWork(previous.modelId, async () => {
       await removePartial(previous.tempOutputPath);

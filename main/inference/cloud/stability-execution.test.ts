@@ -230,8 +230,9 @@ describe("a retry", () => {
     expect(engine.cloud.ledger).toHaveLength(bills);
   });
 
+  const page = { answer: { status: 200, body: "<html>" } };
+
   it.each([1, 2])("leaves %i bills after as many downloads that were no audio", async (count) => {
-    const page = { answer: { status: 200, body: "<html>" } };
     engine.cloud.next("result", ...Array(count).fill(page));
     let job = await ended(await ask());
     for (let failures = 1; failures <= count; failures++) {
@@ -239,6 +240,16 @@ describe("a retry", () => {
       job = await ended(await retryInferenceJobAsNew(job.id));
     }
     expect([job.status, engine.cloud.ledger.length]).toEqual(["completed", count]);
+  });
+
+  it("fetches a result again whose only download was no audio, whatever had failed before", async () => {
+    const job = await failedWithoutKey();
+    setApiKey("stability", KEY);
+    engine.cloud.next("result", page);
+    const { id, errorCode } = await ended(await retryInferenceJobAsNew(job.id));
+    expect(errorCode).toBe("invalid_audio_output");
+    expect((await ended(await retryInferenceJobAsNew(id))).status).toBe("completed");
+    expect(engine.cloud.ledger).toHaveLength(1);
   });
 
   it("that is pressed twice bills once", async () => {

@@ -13,6 +13,7 @@ import { moveIntoLibrary } from "../artifacts/publishing";
 import type { Engine } from "../engine";
 import { executorOf } from "../execution/executors";
 import type { InferenceJob } from "../jobs/inference-job";
+import { getInferenceJob } from "../jobs/job-store";
 
 // What a cloud job that has ended badly may still have of the audio that the user has paid for.
 
@@ -44,22 +45,26 @@ export async function publishRecoverableCloudPartial(job: InferenceJob, outputPa
 }
 
 /** The request whose result still waits at Stability, and which the key stored now can fetch. */
-export function waitingRequestOf(
+export async function waitingRequestOf(
   engine: Engine,
   job: InferenceJob,
   keyFingerprint?: string | null,
 ) {
   const { providerRequestId, providerSubmittedAt } = job;
-  const submittedAt = Date.parse(providerSubmittedAt ?? "");
-  // What came as no audio may have been a proxy's page. A job younger than its request has already
-  // fetched the result once more.
-  const mayBeAudio =
-    job.errorCode === "invalid_audio_output" && Date.parse(job.createdAt) <= submittedAt;
+  const ageMs = Date.now() - Date.parse(providerSubmittedAt ?? "");
   const isWaiting =
-    Date.now() - submittedAt < engine.timing.stabilityResultLifetimeMs &&
-    (mayBeAudio || isOneOf(job.errorCode, NO_FAULT_OF_THE_RESULT)) &&
-    job.providerKeyFingerprint === keyFingerprint;
+    ageMs < engine.timing.stabilityResultLifetimeMs &&
+    job.providerKeyFingerprint === keyFingerprint &&
+    (isOneOf(job.errorCode, NO_FAULT_OF_THE_RESULT) || (await mayHaveBeenProxysPage(job)));
   return isWaiting ? { providerRequestId, providerSubmittedAt } : null;
+}
+
+/** What came as no audio. If the next fetch brings none either, it is the result itself. */
+async function mayHaveBeenProxysPage({ errorCode, providerRequestId, retryOf }: InferenceJob) {
+  if (errorCode !== "invalid_audio_output") return false;
+  const earlier = retryOf && (await getInferenceJob(retryOf));
+  if (!earlier || earlier.errorCode !== errorCode) return true;
+  return earlier.providerRequestId !== providerRequestId;
 }
 
 const NO_FAULT_OF_THE_RESULT = [
