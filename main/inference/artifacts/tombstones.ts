@@ -10,7 +10,7 @@ import { activeLibraryRootAbs, assertLibraryIsWritable } from "../../library/sto
 import { syncPathSync } from "../../storage/durable-files";
 import { hasJobWithOutputPath } from "../jobs/job-store";
 import { WAVEFORM_PEAKS_PARTIAL_MARKER } from "../peaks/waveform-peaks";
-import { GENERATIONS_FOLDER, removePartial } from "./generated-artifacts";
+import { GENERATIONS_FOLDER } from "./generated-artifacts";
 
 // Rows and files can't go in one step. So files are first renamed to tombstones, then the rows are
 // deleted, and only then the tombstones. Whenever the application dies in between, the rows say at
@@ -64,11 +64,9 @@ export async function reconcileGeneratedAudioDeletionTombstones() {
   if (!entry) return;
   if (entry.isSymbolicLink()) throw linkError(generations);
 
-  const none = { tombstones: [], partialPeaks: [], partialAudio: [] };
-  const leftovers = await findLeftovers(generations, none);
-  for (const path of leftovers.partialAudio) await removePartial(path);
-  for (const path of leftovers.partialPeaks) {
-    await logged("Removing a partial waveform peaks file", () => unlink(path));
+  const leftovers = await findLeftovers(generations, { tombstones: [], halfMade: [] });
+  for (const path of leftovers.halfMade) {
+    await logged("Removing a half-made file", () => unlink(path));
   }
   for (const path of leftovers.tombstones) {
     await logged("Reconciling a generated-audio deletion tombstone", () => settleTombstone(path));
@@ -98,25 +96,22 @@ function planMoves(outputs: Parameters<MoveAside>[0], notRegularError: () => Err
 }
 
 /** No link is ever entered, so every path found is a real one and needs no resolving. */
-async function findLeftovers(
-  folder: string,
-  found: Record<"tombstones" | "partialPeaks" | "partialAudio", string[]>,
-) {
+async function findLeftovers(folder: string, found: Record<"tombstones" | "halfMade", string[]>) {
   for (const entry of await readdir(folder, { withFileTypes: true })) {
     const path = join(folder, entry.name);
     if (entry.isSymbolicLink()) throw linkError(path);
     if (entry.isDirectory()) await findLeftovers(path, found);
     if (!entry.isFile()) continue;
     if (TOMBSTONE_NAME.test(entry.name)) found.tombstones.push(path);
-    else if (entry.name.includes(WAVEFORM_PEAKS_PARTIAL_MARKER)) found.partialPeaks.push(path);
-    else if (isUnfinishedAudio(path)) found.partialAudio.push(path);
+    else if (isHalfMade(path)) found.halfMade.push(path);
   }
   return found;
 }
 
-/** Left on a drive that went away under its job. What comes from a cloud may be whole, and is paid. */
-function isUnfinishedAudio(path: string) {
-  return path.endsWith(".partial") && !cloudProviderForModel(basename(dirname(path)));
+/** Left by a crash, or on a drive that went away. What comes from a cloud may be whole, and is paid. */
+function isHalfMade(path: string) {
+  const isAudio = path.endsWith(".partial") && !cloudProviderForModel(basename(dirname(path)));
+  return isAudio || basename(path).includes(WAVEFORM_PEAKS_PARTIAL_MARKER);
 }
 
 async function settleTombstone(tombstone: string) {
