@@ -114,24 +114,29 @@ it("reports a flood once in five seconds, with the newest events and what follow
 });
 
 it.each([
-  { observer: "is missing", script: null, before: "observer unavailable", after: /unexpectedly/ },
+  {
+    observer: "is missing",
+    script: null,
+    before: /observer unavailable.*"code":-2/s,
+    after: /unexpectedly/,
+  },
   {
     observer: "dies",
     script: "echo broken >&2; exit 3",
-    before: '"code":3,"signal":null,"stderr":"broken',
+    before: /"code":3,"signal":null,"stderr":"broken/,
     after: /unexpectedly/,
   },
   {
     observer: "ignores SIGTERM",
     script: "trap '' TERM; echo deaf; sleep 600",
-    before: "deaf",
+    before: /deaf/,
     after: /observer stopped$/,
   },
 ])("stops although the observer $observer", async ({ script, before, after }) => {
   const command = join(temporaryFolder(), "log");
   if (script) writeFileSync(command, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
   const observer = startNativeSandboxLog(command, BUNDLE, { receive: (line) => log.push(line) });
-  await vi.waitFor(() => expect(log.join()).toContain(before), 20_000);
+  await vi.waitFor(() => expect(log.join()).toMatch(before), 20_000);
   await observer.stop();
   expect(log.at(-1)).toMatch(after);
 });
