@@ -73,8 +73,12 @@ export interface RowsProps<K extends PromptedKind> {
   wide: boolean;
   /** For a kind that shows the model chooser among its own rows. */
   modelRow: ReactNode;
-  change(change: Partial<Recipe<K>>): void;
+  change(change: RecipeChange<K>): void;
 }
+
+/** A function where the new values depend on others. */
+export type RecipeChange<K extends PromptedKind> =
+  Partial<Recipe<K>> | ((recipe: Recipe<K>) => Partial<Recipe<K>>);
 
 /** A draft without its prompt, which the page owns, and perhaps still without a model. */
 export type Recipe<K extends PromptedKind> = Recipes[K];

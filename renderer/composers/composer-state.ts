@@ -1,9 +1,9 @@
 import { cloudProviderForModel } from "../../shared/cloud-generation";
 import type { VariationView } from "../api/generated-audio-views";
-import type { ComposerKind, Idea, ModelId, Recipe } from "./composer-kind";
+import type { ComposerKind, Idea, ModelId, Recipe, RecipeChange } from "./composer-kind";
 import type { Draft, PromptedDraft, PromptedKind } from "./drafts";
 import { emptyOffer, type ModelOffer } from "./model-offer";
-import { carryOver, withOwnSeed } from "./own-fields";
+import { withOwnSeed } from "./own-fields";
 
 export interface ComposerState<K extends PromptedKind> {
   /** What the form shows. */
@@ -18,7 +18,7 @@ export interface ComposerState<K extends PromptedKind> {
 }
 
 export type ComposerEvent<K extends PromptedKind> =
-  | { type: "edit"; change: Partial<Recipe<K>> }
+  | { type: "edit"; change: RecipeChange<K> }
   | { type: "offer"; offer: ModelOffer }
   | { type: "model"; modelId: ModelId<K> }
   | { type: "idea"; idea: Idea<K> }
@@ -47,26 +47,11 @@ export function nextComposerState<K extends PromptedKind>(
   event: ComposerEvent<K>,
 ): ComposerState<K> {
   const next = withEvent(kind, state, event);
-  return { ...next, own: ownRecipe(kind, state, event, next) };
-}
-
-function ownRecipe<K extends PromptedKind>(
-  kind: ComposerKind<K>,
-  { recipe: before, own }: ComposerState<K>,
-  event: ComposerEvent<K>,
-  next: ComposerState<K>,
-): Recipe<K> {
-  switch (event.type) {
-    case "idea":
-    case "draft":
-      return next.recipe;
-    case "take":
-      return event.own
-        ? settleModel(kind, { ...next, recipe: event.own }).recipe
-        : withOwnSeed(next.recipe, own);
-    default:
-      return carryOver(own, before, next.recipe);
-  }
+  const own =
+    event.type === "take"
+      ? settleModel(kind, { ...next, recipe: event.own ?? withOwnSeed(next.recipe, state.own) })
+      : withEvent(kind, { ...state, recipe: state.own }, event);
+  return { ...next, own: own.recipe };
 }
 
 function withEvent<K extends PromptedKind>(
@@ -75,8 +60,11 @@ function withEvent<K extends PromptedKind>(
   event: ComposerEvent<K>,
 ): ComposerState<K> {
   switch (event.type) {
-    case "edit":
-      return { ...state, recipe: { ...state.recipe, ...event.change } };
+    case "edit": {
+      const { change } = event;
+      const changed = typeof change === "function" ? change(state.recipe) : change;
+      return { ...state, recipe: { ...state.recipe, ...changed } };
+    }
 
     case "offer": {
       const { offer } = event;

@@ -47,7 +47,7 @@ export function ModeAndModel<K extends PromptedKind>({ form }: FormProps<K>) {
       <Fields form={form} loading={false}>
         <ModeRow
           value={recipe.mode}
-          onChange={(mode) => dispatch({ type: "edit", change: { ...recipe, mode } })}
+          onChange={(mode) => dispatch({ type: "edit", change: (old) => ({ ...old, mode }) })}
         />
       </Fields>
       <Fields form={form} loading={form.models === "loading"}>

@@ -68,10 +68,12 @@ export function AdvancedRows<Shown extends AdvancedField>({
   own,
   formatHint,
   onChange,
-}: Field<Record<Shown, string>> & {
+}: {
   fields: readonly Shown[];
+  value: Record<Shown, string>;
   own: Record<Shown, string>;
   formatHint?: string;
+  onChange(field: Shown, text: string): void;
 }) {
   return fields.map((field) => (
     <TextRow
@@ -80,7 +82,7 @@ export function AdvancedRows<Shown extends AdvancedField>({
       {...(field === "format" && { hint: formatHint })}
       {...(field === "seed" && value[field] !== own[field] && { unit: DRAWN_SEED_HINT })}
       value={value[field]}
-      onChange={(text) => onChange({ ...value, [field]: text })}
+      onChange={(text) => onChange(field, text)}
     />
   ));
 }

@@ -111,7 +111,7 @@ function BandOrSolo({ recipe, offer, change }: RowsProps<"sample">) {
       name="Sample type"
       value={recipe.type}
       options={SAMPLE_TYPE_OPTIONS.map((option) => ({ ...option, disabled: !modelId }))}
-      onChange={(type) => modelId && change(withSampleType(recipe, type, modelId))}
+      onChange={(type) => modelId && change((old) => withSampleType(old, type, modelId))}
     />
   );
 }
@@ -135,14 +135,14 @@ function SampleRows(props: RowsProps<"sample">) {
       <PlaybackRow
         name="Sample playback"
         value={recipe.playbackIntent}
-        onChange={(intent) => change(withPlaybackIntent(recipe, intent))}
+        onChange={(intent) => change((old) => withPlaybackIntent(old, intent))}
       />
       <KeyRow value={recipe.musicalKey} onChange={(musicalKey) => change({ musicalKey })} />
       {!wide && !isLyria && <Length {...props} />}
       <TempoRow
         model={sampleModelParameters(modelId)}
         value={recipe.tempoBpm}
-        onChange={(tempoBpm) => change(withTempo(recipe, tempoBpm))}
+        onChange={(tempoBpm) => change((old) => withTempo(old, tempoBpm))}
       />
       {recipe.mode === "advanced" && (
         <AdvancedRows
@@ -150,7 +150,9 @@ function SampleRows(props: RowsProps<"sample">) {
           formatHint={defaultSampleFormat(recipe.type)}
           value={recipe.advanced}
           own={own.advanced}
-          onChange={(advanced) => change({ advanced })}
+          onChange={(field, text) =>
+            change(({ advanced }) => ({ advanced: { ...advanced, [field]: text } }))
+          }
         />
       )}
     </>

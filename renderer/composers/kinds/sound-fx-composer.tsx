@@ -110,7 +110,9 @@ function SoundFxRows({ recipe, own, modelId, change }: RowsProps<"sound-fx">) {
           fields={SOUND_FX_ADVANCED_FIELDS}
           value={recipe.advanced}
           own={own.advanced}
-          onChange={(advanced) => change({ advanced })}
+          onChange={(field, text) =>
+            change(({ advanced }) => ({ advanced: { ...advanced, [field]: text } }))
+          }
         />
       )}
     </>

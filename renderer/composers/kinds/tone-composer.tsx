@@ -107,7 +107,7 @@ function RingtoneOrAlarm({ recipe, offer, change }: RowsProps<"tone">) {
       options={TONE_TYPE_OPTIONS.map((option) => ({ ...option, disabled: !modelFor(option.id) }))}
       onChange={(type) => {
         const modelId = modelFor(type);
-        if (modelId) change(withToneType(withToneModel(recipe, modelId), type));
+        if (modelId) change((old) => withToneType(withToneModel(old, modelId), type));
       }}
     />
   );
@@ -123,7 +123,7 @@ function ToneRows({ recipe, own, modelId, wide, change }: RowsProps<"tone">) {
           label="Type"
           value={recipe.type}
           options={toneTypeOptionsForModel(modelId)}
-          onChange={(id) => change(withToneType(recipe, id))}
+          onChange={(id) => change((old) => withToneType(old, id))}
         />
       )}
       <SegmentedRow
@@ -160,7 +160,9 @@ function ToneRows({ recipe, own, modelId, wide, change }: RowsProps<"tone">) {
             formatHint="Band"
             value={recipe.advanced}
             own={own.advanced}
-            onChange={(advanced) => change({ advanced })}
+            onChange={(field, text) =>
+              change(({ advanced }) => ({ advanced: { ...advanced, [field]: text } }))
+            }
           />
         </>
       )}
