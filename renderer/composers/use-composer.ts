@@ -6,6 +6,7 @@ import {
   useLayoutEffect,
   useMemo,
   useReducer,
+  useState,
 } from "react";
 import type { ProjectView, VariationView } from "../api/generated-audio-views";
 import { useDiskSpace } from "../page-kit/disk-space";
@@ -96,7 +97,11 @@ export function useComposer<K extends PromptedKind>(
     if (loadedOffer) dispatch({ type: "offer", offer: loadedOffer });
   }, [loadedOffer]);
 
-  const draft = draftOf(kind, own, prompt);
+  /** A take's words until they are edited, and the user's own that they stand in front of. */
+  const [takeWords, setTakeWords] = useState<{ shown: string; own: string }>();
+  if (takeWords && takeWords.shown !== prompt) setTakeWords(undefined);
+  const ownPrompt = takeWords?.own ?? prompt;
+  const draft = draftOf(kind, own, ownPrompt);
   const presets = useGeneratedAudioPresets({
     projectKind: kind.projectKind,
     currentDraft: draft,
@@ -112,7 +117,9 @@ export function useComposer<K extends PromptedKind>(
     // What a take fills in is no change to a loaded preset.
     const madeFrom = presets.handoff ? own : initialDraft && kind.fromDraft(initialDraft);
     dispatch({ type: "take", variation: take, own: madeFrom });
-    onPromptChange(take.originalPrompt ?? "");
+    const shown = take.originalPrompt ?? "";
+    setTakeWords(presets.handoff && { shown, own: ownPrompt });
+    onPromptChange(shown);
   });
 
   useFormKeeping(
@@ -129,6 +136,7 @@ export function useComposer<K extends PromptedKind>(
 
   function fillIn(event: ComposerEvent<K>, newPrompt: string) {
     dispatch(event);
+    setTakeWords(undefined);
     onPromptChange(newPrompt);
     submission.setFailure(null);
   }
@@ -155,7 +163,7 @@ export function useComposer<K extends PromptedKind>(
       hasModel && !busy && !blocked && prompt.trim() !== "" && kind.isComplete?.(recipe) !== false,
     applyIdea: (idea: Idea<K>) => fillIn({ type: "idea", idea }, idea.prompt),
     async generate() {
-      const meant = wholeDraftOf(own, prompt.trim());
+      const meant = wholeDraftOf(own, ownPrompt.trim());
       const sent = wholeDraftOf(withOwnSeed(recipe, own), prompt.trim());
       if (meant && sent) await submission.submit(meant, kind.buildRequest(sent));
     },

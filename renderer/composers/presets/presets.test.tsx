@@ -61,9 +61,11 @@ it("doesn't count adopted takes as changes, until their recipe is touched", asyn
   const composer = await openWithPreset();
   composer.setProps({ resolvedVariation: sampleTake() });
   const sampleRecipe = { ...sampleTake().sampleRecipe, seed: 99 };
-  composer.setProps({ resolvedVariation: sampleTake({ id: "take-2", sampleRecipe }) });
+  const other = { id: "take-2", originalPrompt: "cold keys", sampleRecipe };
+  composer.setProps({ resolvedVariation: sampleTake(other) });
   await composer.press("advanced");
-  expect([field("Seed").value, isDirty()]).toEqual(["99", false]);
+  expect([field("Prompt").value, field("Seed").value]).toEqual(["cold keys", "99"]);
+  expect(isDirty()).toBe(false);
 
   await composer.fill("Mood", "calm");
   expect(isDirty()).toBe(true);
