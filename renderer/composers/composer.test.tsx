@@ -254,6 +254,14 @@ it("sends a take's seed again only when it is typed", async () => {
   expect(await composer.generate()).toMatchObject({ seed: 4711 });
 });
 
+it("is as it was left when Back leads to it, also after the models have come anew", async () => {
+  const composer = await openComposer("sample");
+  await composer.fill("Prompt", "dusty");
+  await composer.fill("Tempo", "90");
+  await composer.leaveAndGoBack();
+  expect([field("Prompt").value, field("Tempo").value]).toEqual(["dusty", "90"]);
+});
+
 it("adopts each finished attempt of a take once", async () => {
   const resolvedVariation = sampleTake({ status: "running" });
   const composer = await openComposer("sample", { resolvedVariation });

@@ -83,7 +83,9 @@ export function useComposer<K extends PromptedKind>(
       nextComposerState(kind, previous, event),
     null,
     () =>
-      kept.form?.state ?? initialComposerState(kind, props.initialDraft, cloudGenerationEnabled),
+      kept.form
+        ? { ...kept.form.state, chosen: true }
+        : initialComposerState(kind, props.initialDraft, cloudGenerationEnabled),
   );
   const { recipe, own, offer } = state;
 

@@ -1,10 +1,11 @@
 import { act, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { type ComponentType, StrictMode, useState } from "react";
-import { createMemoryRouter, RouterProvider } from "react-router";
+import { createMemoryRouter, Outlet, RouterProvider } from "react-router";
 import { expect, vi } from "vitest";
 import { generatedAudioApiPath } from "../../api/generated-audio-owner";
 import { fakeHost } from "../../api/testing/fake-host";
+import { PlacesProvider } from "../../page-kit/places";
 import { GeneratedAudioPresetGuardProvider } from "../../page-kit/preset-guard";
 import { TooltipProvider } from "../../ui/tooltip";
 import type { ComposedKind } from "../drafts";
@@ -28,9 +29,13 @@ export async function openComposer<K extends ComposedKind>(
   answers: Parameters<typeof fakeHost>[0] = {},
 ) {
   const opened = showComposer(kind, props, answers);
+  await hasLoaded();
+  return opened;
+}
+
+async function hasLoaded() {
   await waitFor(() => expect(screen.queryByRole("status", { name: /^Loading/ })).toBeNull());
   await waitFor(() => expect(screen.queryByText("Loading presets…")).toBeNull());
-  return opened;
 }
 
 export function showComposer<K extends ComposedKind>(
@@ -62,7 +67,20 @@ export function showComposer<K extends ComposedKind>(
       </TooltipProvider>
     );
   }
-  const router = createMemoryRouter([{ path: "/", Component: Page }]);
+  const layout = (
+    <PlacesProvider>
+      <Outlet />
+    </PlacesProvider>
+  );
+  const router = createMemoryRouter([
+    {
+      element: layout,
+      children: [
+        { path: "/", Component: Page },
+        { path: "/elsewhere", element: null },
+      ],
+    },
+  ]);
   const { unmount } = render(<RouterProvider router={router} />, { wrapper: StrictMode });
 
   const user = userEvent.setup();
@@ -72,6 +90,11 @@ export function showComposer<K extends ComposedKind>(
     onAccepted,
     unmount,
     setProps: (change: typeof props) => act(() => setProps(change)),
+    async leaveAndGoBack() {
+      await act(() => router.navigate("/elsewhere"));
+      await act(() => router.navigate(-1));
+      await hasLoaded();
+    },
     press: (name: string | RegExp) => user.click(screen.getByRole("button", { name })),
     /** In either kind of select. */
     async choose(name: string, option: string) {
