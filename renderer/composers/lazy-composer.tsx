@@ -33,12 +33,8 @@ export function useOpenAcceptedTake<K extends ComposedKind>(kind: K) {
   };
 }
 
-/** What a take was made from, if that was since the page was loaded. */
-export function draftOfTake<K extends ComposedKind>(_kind: K, variationId: string | undefined) {
-  return draftsByTake.get(variationId ?? "") as Draft<K> | undefined;
-}
-
-const draftsByTake = new Map<string, Draft<ComposedKind>>();
+/** What each take was made from, by its id, since the page was loaded. */
+export const draftsByTake = new Map<string | undefined, Draft<ComposedKind>>();
 
 const LAZY_COMPOSERS: { [K in ComposedKind]: ComponentType<LazyProps<K>> } = {
   sample: lazyComponent(COMPOSER_LOADERS.sample, (m) => m.SampleComposer),

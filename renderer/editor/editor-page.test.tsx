@@ -6,6 +6,7 @@ import { STABILITY_MODEL_ID } from "../../shared/cloud-generation";
 import type { VariationView } from "../api/generated-audio-views";
 import { DEFAULT_APP_SETTINGS } from "../api/settings-client";
 import { fakeHost, heldAnswer, refusal } from "../api/testing/fake-host";
+import { draftsByTake } from "../composers/lazy-composer";
 import { composerNavigationState } from "../composers/navigation-state";
 import { DRAFTS, sampleTake } from "../composers/testing/drafts";
 import { AppSettingsProvider } from "../page-kit/app-settings";
@@ -91,6 +92,19 @@ it("keeps the typed prompt until a finished take is chosen", async () => {
   expect(prompt.value).toBe("warm keys, slower");
   await choose(1);
   expect(prompt.value).toBe("old keys");
+});
+
+it("knows of each chosen take whether its seed was typed", async () => {
+  const advanced = { ...DRAFTS.sample.advanced, seed: "4711" };
+  draftsByTake.set("typed", { ...DRAFTS.sample, advanced });
+  const sampleRecipe = { ...sampleTake().sampleRecipe, mode: "advanced" } as const;
+  const drawn = { id: "drawn", sampleRecipe: { ...sampleRecipe, seed: 99 } };
+  openEditor(item({ id: "typed", sampleRecipe }, drawn));
+  await screen.findByText("from this take");
+  await userEvent.click(screen.getByRole("img", { name: "Variation 1" }));
+  expect(screen.queryByText("from this take")).toBeNull();
+  await userEvent.click(screen.getByRole("img", { name: "Variation 2" }));
+  screen.getByText("from this take");
 });
 
 const BROKEN = { code: "worker_died", message: "It broke." };

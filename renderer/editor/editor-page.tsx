@@ -5,7 +5,7 @@ import { generatedAudioProjectApi } from "../api/generated-audio-api";
 import { generatedAudioEditorPath, getGeneratedAudioOwner } from "../api/generated-audio-owner";
 import type { ProjectView, VariationView } from "../api/generated-audio-views";
 import type { ComposedKind } from "../composers/drafts";
-import { draftOfTake, LazyComposer, useOpenAcceptedTake } from "../composers/lazy-composer";
+import { draftsByTake, LazyComposer, useOpenAcceptedTake } from "../composers/lazy-composer";
 import {
   composerDraftFromNavigationState,
   presetSessionFromNavigationState,
@@ -203,7 +203,7 @@ function VariationComposer({
   const { id: projectId, projectKind: kind } = project;
   const { state } = useLocation();
   const draft =
-    draftOfTake(kind, selected?.id) ?? composerDraftFromNavigationState(state, kind, projectId);
+    draftsByTake.get(selected?.id) ?? composerDraftFromNavigationState(state, kind, projectId);
   const [prompt, setPrompt] = useState(draft?.prompt ?? "");
   const openTake = useOpenAcceptedTake(kind);
   return (
