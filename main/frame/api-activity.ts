@@ -1,5 +1,6 @@
 import type { NextFunction, Request, RequestHandler, Response } from "express";
 import { sendShuttingDown } from "./http-errors";
+import { signalOrTimeout } from "./waiting";
 
 let accepting = true;
 let activeOperations = 0;
@@ -34,10 +35,7 @@ export async function trackApiOperation<T>(operation: () => T | Promise<T>): Pro
 
 /** For an operation that waits for somebody else's server: quitting must not wait with it. */
 export function untilQuitOrTimeout(timeoutMs: number) {
-  // Not `AbortSignal.timeout`: inside `any`, Node may collect it before it fires.
-  const patience = new AbortController();
-  setTimeout(() => patience.abort(), timeoutMs).unref();
-  return AbortSignal.any([quiescing.signal, patience.signal]);
+  return signalOrTimeout(quiescing.signal, timeoutMs);
 }
 
 /** Refuses new work from now on, and completes when the running work has ended. */

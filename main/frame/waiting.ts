@@ -15,3 +15,11 @@ export async function withTimeLimit<Value>(work: Promise<Value>, limitMs: number
   });
   return Promise.race([work, limit]).finally(() => clearTimeout(timer));
 }
+
+/** Aborts when `signal` does, and at the latest after that time. */
+export function signalOrTimeout(signal: AbortSignal, limitMs: number) {
+  // Not `AbortSignal.timeout`: inside `any`, Node may collect it before it fires.
+  const patience = new AbortController();
+  setTimeout(() => patience.abort(), limitMs).unref();
+  return AbortSignal.any([signal, patience.signal]);
+}

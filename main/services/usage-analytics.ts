@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { signalOrTimeout } from "../frame/waiting";
 import { readAppPreferences, saveAppPreferences } from "./app-preferences";
 import { configuredUsageService } from "./maker-services";
 
@@ -45,15 +46,12 @@ export async function setAnalyticsEnabled(enabled: boolean) {
 export async function captureUsage(event: UsageEvent): Promise<void> {
   if (!analyticsEnabled || !captureContext?.onboardingCompleted()) return;
   const { url, projectKey, version, environment } = captureContext;
-  // Not `AbortSignal.timeout`: inside `any`, Node may collect it before it fires.
-  const patience = new AbortController();
-  const timer = setTimeout(() => patience.abort(), SEND_TIMEOUT_MS);
   try {
     const response = await fetch(url, {
       method: "POST",
       headers: { "Content-Type": "application/json" },
       redirect: "error",
-      signal: AbortSignal.any([consent.signal, patience.signal]),
+      signal: signalOrTimeout(consent.signal, SEND_TIMEOUT_MS),
       body: JSON.stringify({
         api_key: projectKey,
         event,
@@ -70,8 +68,6 @@ export async function captureUsage(event: UsageEvent): Promise<void> {
     await response.body?.cancel();
   } catch {
     // An event that can't be sent is lost, and nobody is troubled with that.
-  } finally {
-    clearTimeout(timer);
   }
 }
 
