@@ -159,7 +159,7 @@ it("asks in boxes that are no application windows", async () => {
   await expect.poll(() => picker.getByLabel("Location").inputValue()).toMatch(/Music$/);
   await picker.getByRole("button", { name: "New Folder" }).click();
   await picker.getByLabel("Folder name").fill("Loops");
-  await picker.keyboard.press("Enter");
+  await picker.getByRole("button", { name: "Create" }).dblclick();
   await picker.getByRole("button", { name: "Choose" }).click();
   expect(await picked).toEqual({ canceled: false, filePaths: [join(app.home, "Music/Loops")] });
   expect(existsSync(join(app.home, "Music/Loops"))).toBe(true);
@@ -175,19 +175,29 @@ it("opens a folder and takes a file at a double click, and selects a new file's 
   const picker = await app.panel("file");
   await picker.getByRole("button", { name: "Music/" }).dblclick();
   await picker.getByRole("button", { name: "Kicks/" }).dblclick();
+  await picker.getByRole("button", { name: "Enclosing folder" }).dblclick();
+  await picker.getByRole("button", { name: "Kicks/" }).dblclick();
   await picker.getByRole("button", { name: "Deep.wav" }).dblclick();
   const deep = join(app.home, "Music/Kicks/Deep.wav");
   expect(await opened).toEqual({ canceled: false, filePaths: [deep] });
 
   const saved = inHost(({ dialog, window }) =>
-    dialog.showSaveDialog(window, { defaultPath: `${process.env.HOME}/Take 1.5.wav` }),
+    dialog.showSaveDialog(window, {
+      defaultPath: `${process.env.HOME}/Take 1.5.wav`,
+      properties: ["createDirectory"],
+    }),
   );
   const saver = await app.panel("file");
   await saver.getByLabel("Location").waitFor();
-  await saver.keyboard.type("Snare");
+  await saver.keyboard.type("$$nare");
+  await saver.getByRole("button", { name: "New Folder" }).click();
+  await saver.getByLabel("Folder name").fill("Music");
+  await saver.keyboard.press("Enter");
+  expect(await saver.getByRole("alert").innerText()).toBe("“Music” already exists.");
+  await saver.getByRole("button", { name: "Back" }).click();
   await saver.getByRole("button", { name: "Music/" }).click();
   await saver.getByRole("button", { name: "Save" }).click();
-  expect(await saved).toEqual({ canceled: false, filePath: join(app.home, "Music/Snare.wav") });
+  expect(await saved).toEqual({ canceled: false, filePath: join(app.home, "Music/$$nare.wav") });
 });
 
 it("colours every window, and notices and ends one that hangs", async () => {

@@ -16,7 +16,8 @@ interface PickerView {
   folder: string;
   /** The text of the location field. */
   entry: string;
-  isNamingFolder?: boolean;
+  /** While the user names a new folder: the text of that field. */
+  newFolder?: string;
   problem?: string;
 }
 
@@ -34,7 +35,7 @@ export async function pickPath(options: PickerOptions, parent: BaseWindow) {
       if (!answer || answer.action === "cancel") return undefined;
       const next: PickerView | string = await act(answer, view, options).catch((error: Error) => ({
         ...view,
-        entry: answer.entry,
+        [view.newFolder === undefined ? "entry" : "newFolder"]: answer.entry,
         problem: error.message,
       }));
       if (typeof next === "string") return next;
@@ -63,12 +64,16 @@ async function act({ action, entry }: PanelAction, view: PickerView, { picks }: 
   if (action === "name-folder") {
     const place = picks === "new-file" ? dirname(typed) : typed;
     const folder = (await isFolder(place)) ? place : view.folder;
-    return { folder, entry, isNamingFolder: true };
+    return { folder, entry, newFolder: "" };
   }
   if (action === "back") return enter(view.folder, view.entry);
   if (action === "create-folder") {
     if (!entry.trim() || entry.includes("/")) throw new Error("A folder needs a name without “/”.");
-    await mkdir(join(view.folder, entry));
+    await mkdir(join(view.folder, entry)).catch(({ code }: NodeJS.ErrnoException) => {
+      throw new Error(
+        code === "EEXIST" ? `“${entry}” already exists.` : "It can’t be created here.",
+      );
+    });
     return enter(join(view.folder, entry), view.entry);
   }
 
@@ -95,15 +100,15 @@ async function mayReplace(path: string) {
 }
 
 async function drawPicker(view: PickerView, options: PickerOptions) {
-  const { folder, entry, isNamingFolder } = view;
+  const { folder, entry, newFolder } = view;
   const namesFile = options.picks === "new-file";
   const rows = await listFolder(folder, options).catch(() => undefined);
   const problem = view.problem ?? (rows ? undefined : unreadable(folder));
   const notice = problem && html`<p class="problem" role="alert">${problem}</p>`;
-  if (isNamingFolder) {
+  if (newFolder !== undefined) {
     return html`
       <h1>New folder in “${basename(folder) || folder}”</h1>
-      <input name="entry" aria-label="Folder name" autofocus>${notice}
+      <input name="entry" aria-label="Folder name" value="${newFolder}" spellcheck="false" autofocus>${notice}
       <p class="detail"></p>
       <footer>
         <button class="default" value="create-folder">Create</button>

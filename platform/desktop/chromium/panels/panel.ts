@@ -132,15 +132,19 @@ function awaitAction(content: string) {
       event.preventDefault();
       act((event.submitter as HTMLButtonElement).value);
     };
-    // A click chooses a row of the list, and a double click opens it, as Enter does.
-    form.onclick = ({ target, detail }) => {
+    // A click chooses a row of the list, and a double click opens it, as Enter does. The second click
+    // is not for what the first has brought to its place.
+    form.onclick = (event) => {
+      const { target, detail } = event;
+      const isSecond = detail > 0 && detail % 2 === 0;
       const row = (target as Element).closest<HTMLButtonElement>("button[data-entry]");
+      if (isSecond && !row) event.preventDefault();
       if (!row || !field) return;
-      if (detail === 0 || detail === 2) return act(row.value);
+      if (detail === 0 || (isSecond && row.ariaCurrent)) return act(row.value);
       form.querySelector("[aria-current]")?.removeAttribute("aria-current");
-      row.setAttribute("aria-current", "true");
+      row.ariaCurrent = "true";
       const name = field.value.slice(field.value.lastIndexOf("/") + 1);
-      field.value = `${row.dataset.entry}`.replace(/\/$/, `/${name}`);
+      field.value = `${row.dataset.entry}`.replace(/\/$/, () => `/${name}`);
     };
     document.onkeyup = ({ key }) => key === "Escape" && answer();
     document.oncontextmenu = () => false;
