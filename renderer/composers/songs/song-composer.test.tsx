@@ -21,10 +21,9 @@ import {
 import {
   EMPTY_SONG_FORM,
   presetDraftFromForm,
-  type SongForm,
   withAdvancedText,
   withLengthOf,
-  withoutLengthOf,
+  withoutSoundLength,
 } from "./song-form";
 
 const choices = (...labels: string[]) =>
@@ -215,10 +214,10 @@ it("is as long as the sound that it follows, but not once that is cleared", () =
   const former = { ...EMPTY_SONG_FORM, fills: { duration: true } };
   const followed = withLengthOf(former, 6, OPTIONS);
   expect([followed.length, followed.advanced.duration]).toEqual(["Short", "120"]);
-  const clear = (form: SongForm) => withoutLengthOf(form, { former, seconds: 6 }, OPTIONS);
-  expect(clear(followed)).toEqual(former);
+  expect(withoutSoundLength(followed)).toEqual(former);
   const edited = withAdvancedText(followed, "duration", "300");
-  expect(clear(edited)).toEqual({ ...edited, length: "Medium" });
+  const { soundLength: _length, ...cleared } = edited;
+  expect(withoutSoundLength(edited)).toEqual({ ...cleared, length: "Medium" });
 });
 
 describe("the quick composer", () => {

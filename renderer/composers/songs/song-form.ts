@@ -49,6 +49,8 @@ export interface SongForm
   advanced: Record<SongRecipeField, string>;
   /** The advanced fields that are the user's own, and that no simple choice overwrites. */
   authored: readonly SongRecipeField[];
+  /** The form from before a sound gave it its length, and from just after. */
+  soundLength?: { before: SongForm; after: SongForm };
 }
 
 export const EMPTY_SONG_FORM: SongForm = {
@@ -108,31 +110,33 @@ export function withLengthOf(
   form: SongForm,
   seconds: number,
   options: SongOptionsView | undefined,
-) {
+): SongForm {
+  const before = withoutSoundLength(form);
   const distance = (length: { seconds: number }) => Math.abs(length.seconds - seconds);
   const [nearest] =
     options?.lengths.toSorted((one, other) => distance(one) - distance(other)) ?? [];
   const duration = `${clampSongAdvancedNumber("duration", `${seconds}`)}`;
-  return { ...withAdvancedText(form, "duration", duration), length: nearest?.label ?? form.length };
+  const after = {
+    ...withAdvancedText(before, "duration", duration),
+    length: nearest?.label ?? before.length,
+  };
+  return { ...after, soundLength: { before, after } };
 }
 
 /** Takes that length back, as far as the user has left it alone. */
-export function withoutLengthOf(
-  form: SongForm,
-  { former, seconds }: { former: SongForm; seconds: number },
-  options: SongOptionsView | undefined,
-): SongForm {
-  const followed = withLengthOf(former, seconds, options);
-  const length = form.length === followed.length ? former.length : form.length;
-  if (form.advanced.duration !== followed.advanced.duration) return { ...form, length };
-  const { duration } = former.advanced;
-  const wasAuthored = former.authored.includes("duration");
+export function withoutSoundLength({ soundLength, ...form }: SongForm): SongForm {
+  if (!soundLength) return form;
+  const { before, after } = soundLength;
+  const length = form.length === after.length ? before.length : form.length;
+  if (form.advanced.duration !== after.advanced.duration) return { ...form, length };
+  const { duration } = before.advanced;
+  const wasAuthored = before.authored.includes("duration");
   return {
     ...form,
     length,
     advanced: { ...form.advanced, duration },
     authored: form.authored.filter((field) => field !== "duration" || wasAuthored),
-    fills: former.fills.duration ? { ...form.fills, duration: true } : form.fills,
+    fills: before.fills.duration ? { ...form.fills, duration: true } : form.fills,
   };
 }
 

@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useRef, useState } from "react";
+import { useCallback, useMemo, useState } from "react";
 import type { GenerationMode } from "../../../shared/kinds/generated-audio-recipes";
 import { FIXED_SONG_MODEL, type SongModelId } from "../../../shared/kinds/song-models";
 import type { SongPresetDraft } from "../../../shared/kinds/song-recipes";
@@ -25,7 +25,7 @@ import {
   type SongForm,
   songComposerHydrationKey,
   withLengthOf,
-  withoutLengthOf,
+  withoutSoundLength,
 } from "./song-form";
 import { buildSongRequest, INCOMPLETE_CHOICES, suitsItsModel } from "./song-request";
 import { useSongOptions } from "./use-song-options";
@@ -75,17 +75,11 @@ export function useSongComposer(props: SongComposerProps) {
     kept.form?.direction ?? asTyped(initialDraft?.prompt ?? ""),
   );
   const initialInput = kept.form ? kept.form.audioInput : initialDraft?.audioInput;
-  /** The form from before the present sound gave it a length. */
-  const followed = useRef<{ former: SongForm; seconds: number }>(null);
-  const audio = useAudioInput(initialInput, (input) => {
-    const last = followed.current;
-    const release = (old: SongForm) => (last ? withoutLengthOf(old, last, options) : old);
-    const seconds = input?.durationSeconds;
-    followed.current = seconds === undefined ? null : { former: release(form), seconds };
+  const audio = useAudioInput(initialInput, (input) =>
     edit((old) =>
-      seconds === undefined ? release(old) : withLengthOf(release(old), seconds, options),
-    );
-  });
+      input ? withLengthOf(old, input.durationSeconds, options) : withoutSoundLength(old),
+    ),
+  );
 
   const ownPresetDraft = options ? presetDraftFromForm(options, own, direction.own) : null;
   const presets = useGeneratedAudioPresets({
@@ -122,7 +116,6 @@ export function useSongComposer(props: SongComposerProps) {
       : initialDraft && { form: formFromDraft(initialDraft), prompt: initialDraft.prompt };
     showTake(formFromVariation(options, take), madeFrom?.form);
     setDirection({ shown, own: madeFrom?.prompt ?? shown });
-    followed.current = null;
     audio.adopt(input && { ...input, audioInputId: input.id });
   });
 
@@ -136,7 +129,7 @@ export function useSongComposer(props: SongComposerProps) {
   );
 
   const draftOf = (
-    { authored: _authored, ...fields }: ShownForm,
+    { authored: _authored, soundLength: _length, ...fields }: ShownForm,
     prompt: string,
   ): SongComposerDraft => ({ ...fields, prompt, audioInput: audio.draft });
   const draft = draftOf(withOwnSeed(form, own), direction.shown);
