@@ -46,13 +46,17 @@ export function WideFrame<Entry extends Idea>(props: WideFrameProps<Entry>) {
   return (
     <div
       className={cn(
-        "grid grid-cols-[minmax(0,1fr)] gap-6 md:grid-cols-[minmax(0,1fr)_minmax(300px,340px)] lg:grid-cols-[minmax(0,1fr)_396px] lg:gap-10",
+        "relative grid grid-cols-[minmax(0,1fr)] gap-6 md:grid-cols-[minmax(0,1fr)_minmax(300px,340px)] lg:grid-cols-[minmax(0,1fr)_396px] lg:gap-10",
         KIND_THEME_AREA_CLASSES[projectKind],
         hero && "items-center",
       )}
     >
       <PromptColumn {...props} />
       <RecipeCard {...props} />
+      {/* It hangs below, so that it moves nothing, and is wide, so that it hides little of the page. */}
+      <div className="absolute inset-x-4 top-full z-10 -mt-1.5 flex justify-end">
+        <StatusLine message={props.action.statusMessage} className="shadow-floating" />
+      </div>
     </div>
   );
 }
@@ -124,12 +128,7 @@ function DefaultHeading({ title, hero }: { title: string; hero: boolean }) {
 function RecipeCard<Entry extends Idea>(props: WideFrameProps<Entry>) {
   const { projectKind, hero, badge, children, action, footer } = props;
   return (
-    <div
-      className={cn(
-        "relative p-4",
-        hero ? ["rounded-card", QUICK_RECIPE_SURFACE_CLASSES] : "surface",
-      )}
-    >
+    <div className={cn("p-4", hero ? ["rounded-card", QUICK_RECIPE_SURFACE_CLASSES] : "surface")}>
       <div className="mb-3 flex items-center justify-between gap-3">
         <h2 className="font-semibold">Generation recipe</h2>
         <Badge className="border border-current/30 bg-transparent text-current">{badge}</Badge>
@@ -141,10 +140,6 @@ function RecipeCard<Entry extends Idea>(props: WideFrameProps<Entry>) {
         </QuickRecipeLabel>
       </GenerateButton>
       {footer && <div className="mt-3 flex justify-center">{footer}</div>}
-      {/* It hangs from the card's edge, so that a message moves nothing on the page below. */}
-      <div className="absolute inset-x-4 top-full z-10 -mt-2">
-        <StatusLine message={action.statusMessage} className="shadow-floating" />
-      </div>
     </div>
   );
 }
