@@ -169,6 +169,20 @@ describe("the full composer", () => {
     ]);
   });
 
+  it("saves a subgenre together with the drawn genre that it was chosen for", async () => {
+    const { setProps, choose, press, host } = await open(
+      { initialPresetSession: SESSION },
+      { "PUT /api/songs/presets/p": { preset: { id: "p", name: "Any", draft: BASELINE } } },
+    );
+    const songRecipe = { ...TAKE.songRecipe, subgenre: null };
+    setProps({ resolvedVariation: { ...TAKE, status: "completed", songRecipe } });
+    await choose("Subgenre", "Grunge");
+    await press("Save preset");
+    expect(host.sentTo("PUT /api/songs/presets/p")).toMatchObject([
+      { draft: { genreId: "rock", subgenreId: "grunge", musicalKey: "surprise" } },
+    ]);
+  });
+
   it("applies a preset, unless it is of another catalogue", async () => {
     const draft = presetDraftFromForm(OPTIONS, { ...EMPTY_SONG_FORM, genre: "Funk" }, "slap");
     const presets = [

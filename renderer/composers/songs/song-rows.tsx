@@ -70,7 +70,12 @@ function SimpleRows({ form, options, edit }: SongFields & { options: SongOptions
         options={byLabel(options.genres)}
         {...choice("genre", { subgenre: SURPRISE_LABEL })}
       />
-      <SearchableChoice label="Subgenre" options={byLabel(subgenres)} {...choice("subgenre")} />
+      <SearchableChoice
+        label="Subgenre"
+        options={byLabel(subgenres)}
+        // The genre may only have been drawn by a take.
+        {...choice("subgenre", { genre: form.genre })}
+      />
       <SearchableChoice label="Style" options={byLabel(styles)} {...choice("style")} />
       <SearchableChoice label="Mood" options={byLabel(options.moods)} {...choice("mood")} />
       <SearchableChoice label="Tempo" options={tempoChoices(options, form)} {...choice("tempo")} />
