@@ -14,7 +14,7 @@ import {
   type SongSubgenre,
   subgenreInstrumentPool,
 } from "./catalog/catalog-records";
-import { EVERYDAY_WORDS, FURTHER_NAMES, HINTS, USUAL_TEMPOS } from "./catalog/catalog-words";
+import { EVERYDAY_LABELS, FURTHER_NAMES, HINTS, USUAL_TEMPOS } from "./catalog/catalog-words";
 import { SONG_GENRES, SONG_MOODS, SONG_STYLES } from "./catalog/song-catalog";
 
 // What a simple request leaves open, for a draw or for the language model. The lists come first and
@@ -41,9 +41,12 @@ export function openStyles(subgenre: SongSubgenre, { prompt, styleId }: SimpleSo
 
 /** A mood that is asked for may be one that the subgenre seldom has. */
 export function openMoods(subgenre: SongSubgenre, { prompt, moodId }: SimpleSongInput) {
-  if (moodId !== SURPRISE) return SONG_MOODS.filter(({ id }) => id === moodId);
-  const usual = SONG_MOODS.filter(({ id }) => subgenre.moodIds.includes(id));
-  return orAll(namedIn(prompt, usual), orAll(namedIn(prompt, SONG_MOODS), usual));
+  return moodId === SURPRISE
+    ? orAll(
+        namedIn(prompt, SONG_MOODS),
+        SONG_MOODS.filter(({ id }) => subgenre.moodIds.includes(id)),
+      )
+    : SONG_MOODS.filter(({ id }) => id === moodId);
 }
 
 /** Who asks for drum and bass, asks for its tempo too. */
@@ -51,7 +54,7 @@ export function openTempos(subgenre: SongSubgenre, { prompt, tempo }: SimpleSong
   if (tempo !== SURPRISE) return [tempo];
   const bpm = bpmIn(prompt);
   if (bpm) return [nearestTempo(subgenre, bpm)];
-  const isAskedFor = wishesIn(prompt).some((wished) => wished.includes(subgenre));
+  const isAskedFor = wishesIn(prompt).flat().includes(subgenre);
   return orAll(
     namedWords(prompt, SONG_TEMPO_IDS),
     isAskedFor ? usualTempos(subgenre) : SONG_TEMPO_IDS,
@@ -87,10 +90,9 @@ function wishesIn(direction: string): SongSubgenre[][] {
   const moods = namedIn(direction, SONG_MOODS);
   const tempos = namedWords(direction, SONG_TEMPO_IDS);
   return [
-    ...[music, direction].flatMap((words) => [
-      namedIn(words, ALL_SUBGENRES),
-      namedIn(words, SONG_GENRES, "last in a row").flatMap((genre) => genre.subgenres),
-    ]),
+    namedMusic(music),
+    namedMusic(direction),
+    namedIn(direction, ALL_SUBGENRES),
     ...hints.map((word) => ALL_SUBGENRES.filter(({ id }) => HINTS[word]?.includes(id))),
     ...styles.map(({ id }) => ALL_SUBGENRES.filter(({ styleIds }) => styleIds.includes(id))),
     ...moods.map(({ id }) => ALL_SUBGENRES.filter(({ moodIds }) => moodIds.includes(id))),
@@ -100,10 +102,17 @@ function wishesIn(direction: string): SongSubgenre[][] {
   ];
 }
 
+/** Of names in a row the last one tells what the music is: "experimental hip hop", "indie folk". */
+function namedMusic(direction: string) {
+  return namedIn(direction, [...SONG_GENRES, ...ALL_SUBGENRES], "last in a row").flatMap((named) =>
+    "subgenres" in named ? named.subgenres : named,
+  );
+}
+
 const ALL_SUBGENRES = SONG_GENRES.flatMap((genre) => genre.subgenres);
 
 function usualTempos({ id }: SongSubgenre): readonly SongTempoId[] {
-  return USUAL_TEMPOS[id] ?? SONG_TEMPO_IDS;
+  return USUAL_TEMPOS[id] ?? ["medium", "fast"];
 }
 
 function namedWords<Word extends string>(direction: string, words: readonly Word[]) {
@@ -111,10 +120,7 @@ function namedWords<Word extends string>(direction: string, words: readonly Word
   return namedIn(direction, entries).map(({ id }) => id);
 }
 
-/**
- * Of two names in one place the longer counts: "deep house" is no "house". Of names in a row the
- * last one may be all that counts: "experimental hip hop" is hip hop.
- */
+/** Of two names in one place the longer counts: "deep house" is no "house". */
 function namedIn<Entry extends CatalogChoice>(
   direction: string,
   entries: readonly Entry[],
@@ -128,8 +134,8 @@ function namedIn<Entry extends CatalogChoice>(
 }
 
 function namesOf({ id, label }: CatalogChoice) {
-  const labels = label.split(" / ").map(plain);
-  return [...labels.filter((name) => !EVERYDAY_WORDS.includes(name)), ...(FURTHER_NAMES[id] ?? [])];
+  const telling = label.split(" / ").filter((name) => !EVERYDAY_LABELS.includes(name));
+  return [...telling.map(plain), ...(FURTHER_NAMES[id] ?? [])];
 }
 
 /** Words in small ASCII letters, as far as that goes, with one space between them. */

@@ -30,6 +30,8 @@ it.each([
   ["80s synth-wave", { subgenre: "Synthwave", style: "1980s" }],
   ["experimental hip hop", { genre: "Hip-Hop" }],
   ["a pop song with trap drums", { genre: "Pop" }],
+  ["indie folk dance", { genre: "Folk / Country" }],
+  ["quiet cello and harp", { subgenre: "Film Instrumental", mood: "Peaceful" }],
   ["musique concrete", { subgenre: "Musique Concrète" }],
   ["a happy dub in Bb minor", { subgenre: "Dub", mood: "Joyful", musicalKey: "B♭ minor" }],
   ["solo piano", { instruments: [expect.stringMatching(/piano$/)] }],

@@ -109,8 +109,8 @@ function applySelection(fallback: SongRecipe, request: SimpleSongInput, reply: R
   const mood = option(openMoods(subgenre, request), chosen("moodId"), "moodId");
   // The model isn't told which of the four suit the direction.
   const tempo = memberOf("tempo", chosen("tempo"), SONG_TEMPO_IDS);
-  const [usual = tempo, ...others] = openTempos(subgenre, request);
-  const tempoChoice = others.includes(tempo) ? tempo : usual;
+  const tempos = openTempos(subgenre, request);
+  const tempoChoice = tempos.includes(tempo) ? tempo : (tempos[0] ?? tempo);
 
   const claimed = textsOf(reply.instruments);
   const pool = subgenreInstrumentPool(subgenre);
