@@ -115,8 +115,8 @@ class Browser extends EventEmitter<{
     void running.exited.then((code) => {
       if (this.#closing) return;
       if (code !== 0) this.emit("crashed", { reason: "crashed", exitCode: code ?? 1 });
-      // Off a Mac it also ends with its last window, though we may be about to open the next.
-      else if (this.#awaitedMarks.size === 0) this.emit("ended");
+      // Elsewhere it ends with its last window, and an update may still be put in place then.
+      else if (process.platform === "darwin") this.emit("ended");
     });
     if (this.#refusesPermissions) this.refuseEveryPermission();
     return running;
