@@ -175,6 +175,7 @@ it("opens a folder and takes a file at a double click, and selects a new file's 
   const picker = await app.panel("file");
   await picker.getByRole("button", { name: "Music/" }).dblclick();
   await picker.getByRole("button", { name: "Kicks/" }).dblclick();
+  await picker.getByRole("button", { name: "Deep.wav" }).waitFor();
   await picker.getByRole("button", { name: "Enclosing folder" }).dblclick();
   await picker.getByRole("button", { name: "Kicks/" }).dblclick();
   await picker.getByRole("button", { name: "Deep.wav" }).dblclick();
