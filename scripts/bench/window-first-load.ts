@@ -10,7 +10,7 @@ import { printCount, printRatio } from "./support/measure";
 
 /** The player's store belongs to the frame. What draws, decodes, composes or edits does not. */
 const LATER_CODE =
-  /renderer\/(collections|library|composers|editor|instruments)\/|renderer\/playback\/.*(waveform|engine|peak|audio-preview-bar)|node_modules\/(@dnd-kit|motion|framer-motion|@waveform-playlist)\//;
+  /renderer\/(collections|library|composers|editor|instruments)\/|renderer\/playback\/.*\/[^/]*(waveform|engine|peak|audio-preview-bar)|node_modules\/(@dnd-kit|motion|framer-motion|@waveform-playlist)\//;
 
 /** The few lines by which the routes reach that code. */
 const WAY_TO_IT = /-(loaders?|slot)\.ts$/;
