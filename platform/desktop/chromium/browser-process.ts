@@ -46,6 +46,14 @@ export const BROWSER_FLAGS = [
 // A page that nobody can see, or stop, must not be heard either.
 const HEADLESS_FLAGS = ["--headless", "--disable-gpu", "--screen-info={1920x1200}", "--mute-audio"];
 
+/** Only the user can mend that, and a stack would hide the sentence that says how. */
+export class NoBrowserError extends Error {
+  constructor(cause = "") {
+    super(`${cause} ${NO_BROWSER}`.trim());
+    delete this.stack;
+  }
+}
+
 /** One running Chromium. It ends by itself when the pipe closes, so it never outlives the host. */
 export class BrowserProcess {
   readonly connection: DevToolsConnection;
@@ -57,7 +65,7 @@ export class BrowserProcess {
 
   static async start(folder: string, firstWindowFlags: string[], unfitPrograms: Set<string>) {
     const program = findBrowser(unfitPrograms);
-    if (!program) throw new Error(NO_BROWSER);
+    if (!program) throw new NoBrowserError();
     // The application won't start without its folder either, and needs a window to say so.
     const profile = (await prepareProfile(folder)) ?? mkdtempSync(join(tmpdir(), "tolmira-"));
     const flags = [...BROWSER_FLAGS, `--class=${installation.name}`, `--user-data-dir=${profile}`];

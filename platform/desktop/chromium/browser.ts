@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { setAwakeTimeout } from "../../../shared/awake-timeout";
 import type { ProcessGone, Rectangle } from "../shell";
 import { type BlankPage, blankPageUrl, FIRST_WINDOW } from "./blank-page";
-import { BrowserProcess } from "./browser-process";
+import { BrowserProcess, NoBrowserError } from "./browser-process";
 import { findBrowser } from "./find-browser.mjs";
 import { getPath } from "./locations";
 import { OPEN_TIMEOUT_MS, Surface } from "./surface";
@@ -168,7 +168,8 @@ function findTarget(running: BrowserProcess, mark: string): Promise<string> {
     };
     const fail = () => {
       stopLooking();
-      reject(new Error(`The browser opened no window. ${running.lastComplaint}`));
+      const { program, lastComplaint } = running;
+      reject(new NoBrowserError(`${program} opened no window. ${lastComplaint}`));
     };
     const stopLooking = () => {
       callOffTimeout();

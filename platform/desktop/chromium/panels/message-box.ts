@@ -1,4 +1,7 @@
+import { execFile } from "node:child_process";
+import { promisify } from "node:util";
 import type { BaseWindow, MessageBoxOptions } from "../../shell";
+import { NoBrowserError } from "../browser-process";
 import { installation } from "../locations";
 import { isUnattended } from "../switches";
 import { html, Panel } from "./panel";
@@ -19,7 +22,11 @@ export async function askInMessageBox(options: MessageBoxOptions, parent?: BaseW
     .split("\n")
     .reduce((sum, line) => sum + 1 + Math.floor((line.length * CHARACTER_WIDTH) / textWidth), 0);
   const height = Math.min(640, 150 + lineCount * LINE_HEIGHT);
-  const panel = await Panel.open({ kind: "message", title, parent, width: textWidth + 44, height });
+  const size = { width: textWidth + 44, height };
+  const panel = await Panel.open({ kind: "message", title, parent, ...size }).catch((error) =>
+    alertWithoutBrowser(error, message, detail),
+  );
+  if (!panel) return cancelId;
   try {
     const answer = await panel.ask(html`
       <h1 class="${type}">${message}</h1>
@@ -32,6 +39,14 @@ export async function askInMessageBox(options: MessageBoxOptions, parent?: BaseW
   } finally {
     panel.close();
   }
+}
+
+/** Whoever starts Tolmira from the Finder sees no terminal, but a Mac has an alert of its own. */
+async function alertWithoutBrowser(error: unknown, message: string, detail: string) {
+  if (process.platform !== "darwin" || !(error instanceof NoBrowserError)) throw error;
+  const alert = "display alert (item 1 of argv) message (item 2 of argv) as critical";
+  const script = ["on run argv", alert, "end run"].flatMap((line) => ["-e", line]);
+  await promisify(execFile)("osascript", [...script, message, detail]);
 }
 
 /** A list's points hang from their bullets. */
