@@ -14,7 +14,7 @@ await buildApplication();
 linkDevelopmentPrograms();
 if (process.argv.includes("--programs-only")) process.exit(0);
 
-ensureBrowser();
+await ensureBrowser();
 const { createServer } = await import("vite");
 const pageServer = await createServer({
   configFile: fromRoot("vite.config.ts"),

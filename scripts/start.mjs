@@ -5,6 +5,6 @@ import { runInForeground } from "./build/run-in-foreground.mjs";
 import { buildApplication } from "./build/steps.mjs";
 
 ensurePackages();
-ensureBrowser();
+await ensureBrowser();
 await buildApplication();
 process.exit(await runInForeground(EXECUTABLE, process.argv.slice(2)));

@@ -13,7 +13,7 @@ const STAGES = {
 };
 
 ensurePackages();
-ensureBrowser();
+await ensureBrowser();
 for (const [stage, [command = "", ...args]] of Object.entries(STAGES)) {
   console.info(`\n── ${stage}`);
   if ((await runInForeground(command, args)) !== 0) {

@@ -1,7 +1,13 @@
-import { spawnSync } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
-import { findBrowser, NO_BROWSER } from "../../platform/desktop/chromium/find-browser.mjs";
+import { createInterface } from "node:readline";
+import {
+  DOWNLOADED_BROWSERS,
+  findBrowser,
+  isComplete,
+  NO_BROWSER,
+} from "../../platform/desktop/chromium/find-browser.mjs";
 import { fromRoot, ROOT } from "./locations.mjs";
 
 /** Installs the packages of the lock, unless exactly these were installed before. */
@@ -28,24 +34,64 @@ function refuseIntelNode() {
   stop(`This Node is for Intel Macs: ${remedy}.`);
 }
 
-/** Installs Chromium through apt where that needs no password, and else says what to install. */
-export function ensureBrowser() {
-  if (findBrowser()) return;
-  if (existsSync("/usr/bin/apt-get") && !process.env.TOLMIRA_BROWSER) {
-    console.info("Installing Chromium…");
-    const asRoot = process.getuid?.() === 0 ? [] : ["sudo", "-n"];
-    const apt = [...asRoot, "env", "DEBIAN_FRONTEND=noninteractive", "apt-get", "-qq"];
-    succeeds("env", [...apt, "update"]);
-    succeeds("env", [
-      ...apt,
-      "install",
-      "-y",
-      "--no-install-recommends",
-      "chromium",
-      "fonts-liberation",
-    ]);
+/**
+ * A Mac gets a browser for Tolmira alone, because macOS takes a running Chrome for the user's own.
+ * Elsewhere that is the way out where apt can't install Chromium without a password.
+ */
+export async function ensureBrowser() {
+  if (!process.env.TOLMIRA_BROWSER) {
+    if (process.platform !== "darwin" && !findBrowser()) installThroughApt();
+    if (process.platform === "darwin" || !findBrowser()) await downloadBrowser();
   }
   if (!findBrowser()) stop(NO_BROWSER);
+}
+
+function installThroughApt() {
+  if (!existsSync("/usr/bin/apt-get")) return;
+  console.info("Installing Chromium…");
+  const asRoot = process.getuid?.() === 0 ? [] : ["sudo", "-n"];
+  const apt = [...asRoot, "env", "DEBIAN_FRONTEND=noninteractive", "apt-get", "-qq"];
+  succeeds("env", [...apt, "update"]);
+  succeeds("env", [
+    ...apt,
+    "install",
+    "-y",
+    "--no-install-recommends",
+    "chromium",
+    "fonts-liberation",
+  ]);
+}
+
+/** The version that belongs to the installed packages, unless it is there. */
+async function downloadBrowser() {
+  const list = readFileSync(fromRoot("node_modules/playwright-core/browsers.json"), "utf8");
+  const [chromium] = JSON.parse(list).browsers;
+  const version = `chromium-${chromium.revision}`;
+  if (isComplete(version)) return;
+  console.info("Downloading a browser for Tolmira…");
+
+  const { npm_config_https_proxy, npm_config_proxy, HTTPS_PROXY = "" } = process.env;
+  const command = [fromRoot("node_modules/playwright-core/cli.js"), "install", "chromium"];
+  const installer = spawn(process.execPath, [...command, "--no-shell"], {
+    stdio: ["ignore", "pipe", "ignore"],
+    env: {
+      ...process.env,
+      HTTPS_PROXY: npm_config_https_proxy || npm_config_proxy || HTTPS_PROXY,
+      PLAYWRIGHT_BROWSERS_PATH: DOWNLOADED_BROWSERS,
+      // It would remove the version before, which has to do where this one can't be had.
+      PLAYWRIGHT_SKIP_BROWSER_GC: "1",
+      PLAYWRIGHT_DOWNLOAD_CONNECTION_TIMEOUT: "10000",
+      npm_config_loglevel: "notice",
+    },
+  });
+  let downloads = 0;
+  for await (const line of createInterface({ input: installer.stdout })) {
+    if (line.startsWith("|")) console.info(line);
+    // The second would be one more attempt, or a program that we have no use for.
+    if (line.startsWith("Downloading") && ++downloads === 2) installer.kill();
+  }
+  if (isComplete(version)) return;
+  console.warn("The download failed: an installed browser has to do, or one in TOLMIRA_BROWSER.");
 }
 
 function succeeds(/** @type {string} */ command, /** @type {string[]} */ args) {

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { join } from "node:path";
+import { findBrowser } from "../../platform/desktop/chromium/find-browser.mjs";
 import { readScript } from "../../platform/live-helper/script";
 import { EXECUTABLE } from "../../scripts/build/locations.mjs";
 import { liveCapturePath, scriptLiveHelper } from "./live-helper-script";
@@ -46,6 +47,8 @@ export class HostProcess {
       env: {
         ...process.env,
         ...NO_SERVICES,
+        // A private home has no downloaded browser.
+        TOLMIRA_BROWSER: findBrowser() ?? "",
         HOME: home,
         XDG_CONFIG_HOME: join(home, ".config"),
         ...env,

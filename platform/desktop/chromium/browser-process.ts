@@ -17,6 +17,11 @@ export const BROWSER_FLAGS = [
   // Without the address of a hovered link, and without the commands and shortcuts of a browser.
   "--force-app-mode",
   "--no-first-run",
+  // Or an older browser complains of a profile that a newer one has used.
+  "--noerrdialogs",
+  // Google Chrome for Testing has a bar that says so, and tries experiments.
+  "--disable-infobars",
+  "--disable-field-trial-config",
   "--no-default-browser-check",
   "--hide-crash-restore-bubble",
   "--disable-background-networking",
