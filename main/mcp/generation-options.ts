@@ -1,11 +1,7 @@
-import {
-  cloudProviderForModel,
-  STABILITY_MODEL_ID,
-  STABILITY_MODEL_LABEL,
-} from "../../shared/cloud-generation";
+import { CLOUD_MODELS, cloudProviderForModel } from "../../shared/cloud-generation";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import { TONE_TYPE_DEFINITIONS } from "../../shared/kinds/tone-types";
-import { isLyriaModelId, LYRIA_CLIP_MODEL_ID, LYRIA_MODELS } from "../../shared/lyria";
+import { isLyriaModelId, LYRIA_CLIP_MODEL_ID } from "../../shared/lyria";
 import { getCatalogModel } from "../models/catalog";
 import { isModelInstalled } from "../models/store/store";
 import { assertMcpGenerationAllowed, McpAccessError } from "../services/mcp-preferences";
@@ -40,13 +36,9 @@ export async function assertModelAvailable(modelId: string) {
 }
 
 async function modelOption(id: string) {
-  const localName = getCatalogModel(id)?.name;
   return {
     id,
-    name:
-      id === STABILITY_MODEL_ID
-        ? STABILITY_MODEL_LABEL
-        : (LYRIA_MODELS.find((model) => model.id === id)?.name ?? localName),
+    name: (CLOUD_MODELS.find((model) => model.id === id) ?? getCatalogModel(id))?.name,
     available: await isAvailable(id),
     backend: cloudProviderForModel(id) ? "cloud" : "local",
     ...durationOf(id),

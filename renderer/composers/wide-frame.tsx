@@ -1,11 +1,12 @@
 import { Sparkles } from "lucide-react";
 import { type ReactNode, type Ref, useMemo } from "react";
+import { CLOUD_MODELS, cloudProviderForModel, PROVIDER_NAMES } from "../../shared/cloud-generation";
 import { KIND_PRODUCT_AREAS, KIND_THEME_AREA_CLASSES } from "../theme/area-classes";
 import { ProductAreaGradientIcon } from "../theme/area-icons";
 import { Badge } from "../ui/badge";
 import { cn } from "../ui/class-names";
 import { IconTile } from "../ui/icon-tile";
-import { StatusLine } from "./composer-notices";
+import { ComposerNotice, StatusLine } from "./composer-notices";
 import type { ComposedKind } from "./drafts";
 import { HERO_SURFACE_CLASSES, QUICK_RECIPE_SURFACE_CLASSES } from "./fields/field-looks";
 import { type GenerateAction, GenerateButton } from "./generate-button";
@@ -34,6 +35,8 @@ interface WideFrameProps<Entry extends Idea> {
   ideas: readonly Entry[];
   onIdea(idea: Entry): void;
   badge: string;
+  /** What Generate would use just now. */
+  modelId: string | null;
   /** The rows and notices of the card. */
   children: ReactNode;
   action: GenerateAction;
@@ -126,14 +129,17 @@ function DefaultHeading({ title, hero }: { title: string; hero: boolean }) {
 }
 
 function RecipeCard<Entry extends Idea>(props: WideFrameProps<Entry>) {
-  const { projectKind, hero, badge, children, action, footer } = props;
+  const { projectKind, hero, badge, modelId, children, action, footer } = props;
   return (
     <div className={cn("p-4", hero ? ["rounded-card", QUICK_RECIPE_SURFACE_CLASSES] : "surface")}>
       <div className="mb-3 flex items-center justify-between gap-3">
         <h2 className="font-semibold">Generation recipe</h2>
         <Badge className="border border-current/30 bg-transparent text-current">{badge}</Badge>
       </div>
-      <div className="flex flex-col gap-2">{children}</div>
+      <div className="flex flex-col gap-2">
+        {children}
+        <CloudModelNote modelId={modelId} />
+      </div>
       <GenerateButton action={action} className="mt-4 text-(color:--owner-accent)">
         <QuickRecipeLabel projectKind={projectKind} withIcon={!action.busy}>
           {action.label}
@@ -141,6 +147,18 @@ function RecipeCard<Entry extends Idea>(props: WideFrameProps<Entry>) {
       </GenerateButton>
       {footer && <div className="mt-3 flex justify-center">{footer}</div>}
     </div>
+  );
+}
+
+/** Few rows name a model, and nobody should learn of a paid one from the bill. */
+function CloudModelNote({ modelId }: { modelId: string | null }) {
+  const model = CLOUD_MODELS.find(({ id }) => id === modelId);
+  const provider = model && cloudProviderForModel(model.id);
+  if (!provider) return null;
+  return (
+    <ComposerNotice tone="info" role="none">
+      Uses {model.name}, billed to your {PROVIDER_NAMES[provider]} account.
+    </ComposerNotice>
   );
 }
 

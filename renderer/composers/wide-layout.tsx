@@ -33,6 +33,7 @@ export function WideLayout<K extends PromptedKind>(props: LayoutProps<K>) {
       ideas={kind.ideas(recipe)}
       onIdea={composer.applyIdea}
       badge={badgeOf(composer)}
+      modelId={composer.hasModel ? recipe.modelId : null}
       action={{ ...composer, busy, label: generateLabel(busy, projectId, "Generate") }}
       footer={
         typeof footer === "function"

@@ -1,12 +1,12 @@
 import {
+  CLOUD_MODELS,
   type CloudGenerationStatus,
   cloudProviderForModel,
   defaultCloudModel,
   STABILITY_MODEL_ID,
-  STABILITY_MODEL_LABEL,
 } from "../cloud-generation";
 import { isOneOf } from "../guards";
-import { LYRIA_MODEL_IDS, LYRIA_MODELS } from "../lyria";
+import { LYRIA_MODEL_IDS } from "../lyria";
 
 /** The one model that makes songs on this machine. */
 export const FIXED_SONG_MODEL = {
@@ -14,11 +14,7 @@ export const FIXED_SONG_MODEL = {
   name: "Stable Audio 3 Medium",
 } as const;
 
-export const SONG_MODELS = [
-  FIXED_SONG_MODEL,
-  ...LYRIA_MODELS,
-  { id: STABILITY_MODEL_ID, name: STABILITY_MODEL_LABEL },
-] as const;
+export const SONG_MODELS = [FIXED_SONG_MODEL, ...CLOUD_MODELS] as const;
 
 export const SONG_MODEL_IDS = [
   FIXED_SONG_MODEL.id,

@@ -263,11 +263,12 @@ describe("the quick composer", () => {
     screen.getByText("Ready");
   });
 
-  it("turns to Lyria when that is all there is", async () => {
+  it("turns to Lyria when that is all there is, and says that it is billed", async () => {
     await open(
       { presentation: "hero", cloudGenerationEnabled: true },
       { ...GEMINI, "GET /api/models": installed() },
     );
+    screen.getByText("Uses Lyria 3.5 (Cloud), billed to your Google account.");
     screen.getByRole("combobox", { name: "Vocals" });
     expect(screen.queryByRole("combobox", { name: "Length" })).toBeNull();
   });

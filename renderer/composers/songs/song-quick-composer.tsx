@@ -79,6 +79,7 @@ export function SongQuickComposer(props: ComposerProps<"song">) {
         submission.setFailure(null);
       }}
       badge={busy ? "Accepting" : BADGES[status]}
+      modelId={hasModel ? modelId : null}
       action={{
         label: generateLabel(busy, undefined, "Generate"),
         busy,

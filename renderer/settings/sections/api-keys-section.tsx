@@ -2,6 +2,7 @@ import { KeyRound } from "lucide-react";
 import {
   CLOUD_GENERATION_PROVIDERS,
   type CloudGenerationProvider,
+  PROVIDER_NAMES,
 } from "../../../shared/cloud-generation";
 import { useAppSettings } from "../../page-kit/app-settings";
 import { OutsideLink } from "../../ui/outside-link";
@@ -12,8 +13,6 @@ import { ROW_TINTS, SettingsList, SettingsRow } from "../cards/settings-row";
 import { StatusBadge } from "../cards/status-badge";
 import { type CredentialRoute, useCredential } from "../cards/use-credential";
 import { SettingsSection } from "./settings-section";
-
-export const PROVIDER_NAMES = { stability: "Stability", gemini: "Google" };
 
 export function ApiKeysSection() {
   const { cloudGenerationEnabled } = useAppSettings().settings;

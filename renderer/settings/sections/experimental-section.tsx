@@ -1,5 +1,5 @@
 import { Cloud, Piano, Route } from "lucide-react";
-import { CLOUD_GENERATION_PROVIDERS } from "../../../shared/cloud-generation";
+import { CLOUD_GENERATION_PROVIDERS, PROVIDER_NAMES } from "../../../shared/cloud-generation";
 import { isOneOf } from "../../../shared/guards";
 import { useAppSettings } from "../../page-kit/app-settings";
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from "../../ui/select";
@@ -11,7 +11,6 @@ import {
   SettingsSwitchCard,
 } from "../cards/settings-row";
 import type { SettingsChanges } from "../use-settings-changes";
-import { PROVIDER_NAMES } from "./api-keys-section";
 import { SettingsSection } from "./settings-section";
 
 const SAVE_FAILURE = "Could not save experimental features.";

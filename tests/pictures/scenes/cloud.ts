@@ -28,6 +28,15 @@ export const CLOUD_SCENES: Scene[] = [
         .evaluate((field) => field.scrollIntoView({ block: "center" })),
   },
   {
+    name: "cloud-hero",
+    async show(app) {
+      await switchOnCloud(app);
+      await app.api.delete("/api/models/stable-audio-3-medium");
+      const page = await visit(app, "/songs");
+      await page.getByText("billed to your").waitFor();
+    },
+  },
+  {
     name: "cloud-generations",
     async show(app, cloud) {
       await switchOnCloud(app);
