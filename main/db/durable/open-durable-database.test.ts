@@ -266,6 +266,12 @@ describe("a process that ends badly", () => {
     expect((await storedNumbers(dataDir)).slice(0, acknowledged.length)).toEqual(acknowledged);
   });
 
+  it("can be followed by another when it was killed before it had filled its lock file", async () => {
+    const { dataDir } = place({ withCluster: true });
+    writeFileSync(join(dataDir, "postmaster.pid"), "");
+    await open(dataDir);
+  });
+
   it("leaves no cluster when it is killed during the creation, which then starts over", async () => {
     const { parent, dataDir } = place();
     expect(await runWriter(dataDir, "killed-while-creating")).toMatchObject({ signal: "SIGKILL" });
