@@ -56,7 +56,7 @@ it("checks a key without a word about billed requests", async () => {
 describe("an answer", () => {
   const WAVE = waveBytes(100_001, { channelCount: 1 });
   const MP3 = Buffer.alloc(44, 0xff);
-  const audio = (data: Buffer | string, mime_type = "audio/mp3") => ({
+  const audio = (data: Buffer | string, mime_type?: string) => ({
     type: "audio",
     mime_type,
     data: typeof data === "string" ? data : data.toString("base64"),
@@ -72,7 +72,7 @@ describe("an answer", () => {
 
   it("gives its audio and its notes, in the older flat form too", async () => {
     const parsed = await parseLyriaResponse(
-      completed(note("A"), audio(WAVE, "audio/wav"), note("B")),
+      completed(note("A"), audio(WAVE, "audio/wav"), note("B"), audio(MP3)),
     );
     expect([parsed.audio.equals(WAVE), parsed.text]).toEqual([true, "A\n\nB"]);
     expect(await parseLyriaResponse({ status: "completed", outputs: [7, audio(MP3)] })).toEqual({
@@ -94,15 +94,12 @@ describe("an answer", () => {
   it.each([
     ["could not generate", { status: "cancelled" }],
     ["complete foreground result", null],
-    ["one complete audio result", completed(note("No"))],
-    ["one complete audio result", completed(audio(MP3), audio(MP3))],
-    ["unsupported audio format", completed(audio(MP3, "audio/ogg"))],
+    ["unsupported audio format", completed(audio(Buffer.from("OggS".repeat(11)), "audio/mp3"))],
     ["invalid audio data", completed(audio("_".repeat(64)))],
     ["invalid audio data", completed(audio(`${"/".repeat(63)}\n`))],
     ["invalid audio data", completed(audio(`${"/".repeat(63)}=`))],
     ["invalid audio data", completed(audio(`${paddedSlice}////`))],
     ["invalid audio size", completed(audio(MP3.subarray(1)))],
-    ["does not match its format", completed(audio(MP3, "audio/wav"))],
   ])("is refused with '%s' (%#)", async (words, answer) => {
     await expect(parseLyriaResponse(answer)).rejects.toThrow(words);
   });

@@ -78,6 +78,12 @@ it("ends every refusal with its code, and goes on with the next job", async () =
   expect(engine.cloud.requests).toHaveLength(cases.length);
 });
 
+it("says that the prompt may have been blocked when no audio comes", async () => {
+  engine.cloud.next("interaction", { answer: { status: 200, body: { status: "completed" } } });
+  const job = await ended(await ask());
+  expect(toPublicInferenceJob(job).error?.message).toContain("may have been blocked");
+});
+
 it.each([
   ["cloud_generation_disabled", () => setSettings({ cloudGenerationEnabled: false })],
   ["gemini_key_missing", () => deleteApiKey("gemini")],

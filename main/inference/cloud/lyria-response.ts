@@ -24,23 +24,17 @@ export async function parseLyriaResponse(value: unknown): Promise<LyriaGeneratio
   }
 
   const content = modelOutput(answer);
-  const [item, secondItem] = content.filter(({ type }) => type === "audio");
-  if (!item || secondItem) {
-    throw invalidResponse(
-      "Google did not return one complete audio result. The prompt may have been blocked.",
-    );
-  }
-  const mimeType = item.mime_type === "audio/mp3" ? "audio/mpeg" : item.mime_type;
-  if (mimeType !== "audio/wav" && mimeType !== "audio/mpeg") {
-    throw invalidResponse("Google returned an unsupported audio format.");
+  const item = content.find(({ type }) => type === "audio");
+  if (!item) {
+    const message = "Google returned no audio. The prompt may have been blocked.";
+    throw new GeminiApiError("gemini_no_audio", message);
   }
   const audio = await decodeCanonicalBase64(item.data);
   if (!audio) throw invalidResponse("Google returned invalid audio data.");
   if (audio.length < MIN_AUDIO_BYTES)
     throw invalidResponse("Google returned an invalid audio size.");
-  if (!SIGNATURES[mimeType].test(audio.toString("latin1", 0, 12))) {
-    throw invalidResponse("Google returned audio that does not match its format.");
-  }
+  const mimeType = mimeTypeOf(audio);
+  if (!mimeType) throw invalidResponse("Google returned an unsupported audio format.");
 
   const text = content
     .flatMap(({ type, text }) => (type === "text" && typeof text === "string" ? [text] : []))
@@ -75,11 +69,13 @@ const MAX_BASE64_LENGTH = (MAX_AUDIO_BYTES / 3) * 4;
 const BASE64_SLICE_LENGTH = 64 * 1024;
 const MAX_NOTES_LENGTH = 64_000;
 
-const SIGNATURES = {
-  "audio/wav": /^RIFF.{4}WAVE/s,
+/** Google may leave out what it sends, so the bytes themselves tell. */
+function mimeTypeOf(audio: Buffer) {
+  const beginning = audio.toString("latin1", 0, 12);
+  if (/^RIFF.{4}WAVE/s.test(beginning)) return "audio/wav";
   // A tag, or the eleven set bits with which a frame begins.
-  "audio/mpeg": /^(?:ID3|\xff[\xe0-\xff])/,
-};
+  return /^(?:ID3|\xff[\xe0-\xff])/.test(beginning) ? "audio/mpeg" : null;
+}
 
 /** An older form of the answer has one flat list in place of steps. */
 function modelOutput({ steps, outputs }: Record<string, unknown>) {

@@ -133,6 +133,7 @@ const MESSAGES = new Map(
     gemini_billing: "Google billing or account access is insufficient.",
     gemini_rate_limited: "Google quota is exhausted or requests are rate limited.",
     gemini_generation_failed: "Google could not generate this request under its content policy.",
+    gemini_no_audio: "Google returned no audio. The prompt may have been blocked.",
     gemini_invalid_response: "Google returned an invalid or unsupported result.",
     gemini_invalid_request: "Google rejected one or more generation settings.",
     gemini_unavailable: "Google is temporarily unavailable.",
