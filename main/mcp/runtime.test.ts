@@ -122,6 +122,10 @@ describe("the tools", () => {
 
     await call("cancel_generation", { jobId });
     await queueIsEmpty();
+    expect(await call("get_generation", { jobId })).toMatchObject({
+      job: { error: { message: "Cancelled" } },
+      nextStep: expect.stringContaining("is over"),
+    });
     const { job } = await call("retry_generation", retry);
     expect(job).toMatchObject({ retryOf: jobId });
     expect((await call("retry_generation", retry)).job.id).toBe(job.id);

@@ -1,6 +1,6 @@
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import { isOneOf } from "../../shared/guards";
-import { TERMINAL_RETRY_STATUSES } from "../../shared/inference";
+import { type InferenceJobStatus, TERMINAL_RETRY_STATUSES } from "../../shared/inference";
 import type { McpProjectTarget } from "../../shared/mcp-destinations";
 import { findProjectsByTitle } from "../generated-audio/project-search";
 import { getProject } from "../generated-audio/project-views";
@@ -114,11 +114,17 @@ async function generationResult(jobId: string) {
     job: toPublicInferenceJob(job),
     variation: variations.find(({ id }) => id === job.variationId) ?? null,
     location: "Tolmira",
-    nextStep:
-      job.status === "completed"
-        ? "Use open_project to play or export this result in Tolmira."
-        : "Poll get_generation to check progress.",
+    nextStep: nextStepAfter(job.status),
   };
+}
+
+/** A client does what it is told: one that polls a job without a future opens Tolmira for ever. */
+function nextStepAfter(status: InferenceJobStatus) {
+  if (status === "completed") return "Use open_project to play or export this result in Tolmira.";
+  if (isOneOf(status, TERMINAL_RETRY_STATUSES)) {
+    return "This generation is over. Tell the user why: the job's error says it.";
+  }
+  return "Poll get_generation to check progress.";
 }
 
 async function requireGeneration(jobId: string) {
