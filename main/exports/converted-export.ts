@@ -72,7 +72,7 @@ async function validateConvertedAudio(outputPath: string, format: ConvertedAudio
   }
 }
 
-function hasConvertedAudioSignature(format: ConvertedAudioFormat, header: Buffer) {
+function hasConvertedAudioSignature(format: ConvertedAudioFormat, header: Buffer): boolean {
   const reads = (offset: number, text: string) =>
     header.toString("latin1", offset, offset + 4) === text;
   switch (format) {
@@ -83,7 +83,9 @@ function hasConvertedAudioSignature(format: ConvertedAudioFormat, header: Buffer
     case "aac":
       // An ADTS frame: the sync word and layer 0, of either MPEG version, with or without checksum.
       return (header.readUInt16BE(0) & 0xfff6) === 0xfff0;
-    default:
+    case "m4a":
+    case "m4r":
+    case "mp4":
       return reads(4, "ftyp");
   }
 }
