@@ -51,8 +51,14 @@ describe.each(INSTRUMENTS)("$id", ({ id, Kind }) => {
     const page = await host.open(Kind);
     expect([page.describe().phase, host.sentTo("DELETE live")]).toEqual(["no-models", []]);
 
+    // A screen that changed under a hand that comes back to it would lose the click.
+    const changes = vi.fn();
+    page.session.subscribe(changes);
+    await page.session.lookForModel();
+    expect(changes).not.toHaveBeenCalled();
+
     host.installed = [BASE];
-    await page.session.initialize();
+    await page.session.lookForModel();
     await pass(300);
     expect([host.session?.modelId, host.settings[id].selectedModelId]).toEqual([BASE, BASE]);
   });

@@ -17,8 +17,10 @@ import { hasFocus } from "../rig/pages";
 
 async function launchInstrument<Live extends LiveSession>(id: InstrumentId) {
   const app = await launch();
-  await installLiveModel(app);
   const page = await openInstrument(app, id);
+  await page.getByText(/^Install /).waitFor();
+  await installLiveModel(app);
+  await page.evaluate(`dispatchEvent(new Event("focus"))`);
   await takesInput(page);
   const heard = async () => (await app.api.get<LiveSessionAnswer<Live>>(LIVE)).session;
   return {

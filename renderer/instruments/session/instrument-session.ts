@@ -169,6 +169,16 @@ export class InstrumentSession<Live extends LiveSession> {
     });
   }
 
+  /** Starts if a model was missing and is there now. A search in vain leaves the screen alone. */
+  async lookForModel() {
+    if (this.#phase !== "no-models") return;
+    const catalog = await this.api
+      .request<ModelCatalogResponse>("GET", "/api/models")
+      .catch(() => null);
+    const isFound = catalog !== null && eligibleRealtimeModels(catalog).length > 0;
+    if (isFound && this.#phase === "no-models") await this.initialize();
+  }
+
   /** The instrument's running session in a status. One that has failed is cleared away. */
   async findRunning(scope: ActionScope, status: LiveSession | null) {
     if (!status) return null;

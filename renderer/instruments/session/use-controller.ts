@@ -10,7 +10,7 @@ export interface LiveSource {
 }
 
 interface Controller<State> {
-  readonly session: LiveSource & { mount(): () => void };
+  readonly session: LiveSource & { mount(): () => void; lookForModel(): Promise<void> };
   describe(): State;
 }
 
@@ -20,6 +20,13 @@ export function useController<State, Actions extends Controller<State>>(
 ): { state: State; actions: Actions } {
   const [controller] = useState(() => new Kind(windowEnvironment()));
   useEffect(() => controller.session.mount(), [controller]);
+
+  // Whoever comes back to the window may have installed a model meanwhile.
+  useEffect(() => {
+    const look = () => controller.session.lookForModel();
+    window.addEventListener("focus", look);
+    return () => window.removeEventListener("focus", look);
+  }, [controller]);
 
   const getSnapshot = useMemo(() => {
     let snapshot = controller.describe();

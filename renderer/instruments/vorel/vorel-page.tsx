@@ -1,5 +1,4 @@
 import { Gauge, List, SlidersHorizontal, Sparkles, TriangleAlert } from "lucide-react";
-import { useEffect } from "react";
 import type { LiveModelId } from "../../../shared/instruments/live-controls";
 import { PRODUCT_AREA_ICONS } from "../../theme/area-icons";
 import { cn } from "../../ui/class-names";
@@ -31,14 +30,6 @@ const SILENT_STATUSES = {
 export function VorelPage() {
   const { state, actions } = useController(VorelController);
   const { phase } = state;
-
-  // Whoever comes back to the window may have installed a model meanwhile.
-  useEffect(() => {
-    if (phase !== "no-models") return;
-    const retry = () => actions.session.initialize();
-    window.addEventListener("focus", retry);
-    return () => window.removeEventListener("focus", retry);
-  }, [phase, actions]);
 
   return (
     <InstrumentFrame
