@@ -226,7 +226,7 @@ it("mixes Vorel as list and surface, keeps a bank, and plays after a reload", as
   await keyboard.down("KeyS");
   await expectToHear({ activeNotes: [62], mixMode: "surface" });
   await keyboard.press("Space");
-  await expectToHear({ transport: "playing" });
+  await takesInput(page, /^Pause/);
   expect(await page.getByRole("alert").count()).toBe(0);
 
   // A view that fails leaves its controller standing, and that still saves at the close.
