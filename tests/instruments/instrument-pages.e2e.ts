@@ -140,8 +140,15 @@ it("throws, renames, adds and trashes Collider's nodes, and the blend follows", 
   // A hand that lets go at once would throw it.
   await trashToArrive();
   await mouse.up();
-  // It comes out from under the toolbar, where no pointer would reach it.
-  await nodes.last().click({ trial: true });
+  // It stays beside the toolbar, under which no pointer would reach it. What a lower window needs
+  // for that moves it only for as long as the window is low.
+  const top = async () => Math.round((await nodes.last().boundingBox())?.y ?? Number.NaN);
+  const before = await top();
+  for (const height of [640, 720]) {
+    await page.setViewportSize({ width: 1100, height });
+    await nodes.last().click({ trial: true });
+  }
+  await expect.poll(top).toBe(before);
   await pointAt(nodes.last());
   await mouse.down();
   await trashToArrive();

@@ -35,7 +35,6 @@ const RESTING_SPEED = 0.1;
 const SMALLEST_MOVE = 0.01;
 /** How long the rings take to follow a new level: about two polls. */
 const LEVEL_EASE_MS = 110;
-const SLIDING_PIXELS_PER_MS = 0.4;
 const TOOLBAR_MARGIN = 8;
 
 /** Drags, flights and the rings' breath. It asks for frames only while something moves. */
@@ -157,8 +156,7 @@ export class ColliderStage {
   #refresh() {
     if (this.#frame !== null || !this.#root) return;
     this.#paint();
-    const isStill = !this.#isInFlight && this.#covered.length === 0;
-    if (isStill && this.#level === this.#heardLevel) this.#lastFrameTime = null;
+    if (!this.#isInFlight && this.#level === this.#heardLevel) this.#lastFrameTime = null;
     else this.#frame = requestAnimationFrame((now) => this.#drawFrame(now));
   }
 
@@ -166,7 +164,6 @@ export class ColliderStage {
     const elapsedMs = now - (this.#lastFrameTime ?? now);
     this.#lastFrameTime = now;
     if (this.#isInFlight) this.#fly(elapsedMs / 1000);
-    this.#slideOut(elapsedMs);
     const gap = this.#heardLevel - this.#level;
     const eased = this.#level + gap * (1 - Math.exp(-elapsedMs / LEVEL_EASE_MS));
     this.#level = Math.abs(gap) < 0.002 ? this.#heardLevel : eased;
@@ -175,9 +172,8 @@ export class ColliderStage {
   }
 
   #fly(elapsedSeconds: number) {
-    const resting = this.#bodies;
     const bodies = stepColliderPhysics(
-      resting.map((body) => this.#flying.get(body.key) ?? body),
+      this.#bodies.map((body) => this.#flying.get(body.key) ?? body),
       elapsedSeconds,
       this.#size.width,
       this.#size.height,
@@ -185,47 +181,18 @@ export class ColliderStage {
       this.#motion.collisionsEnabled,
     );
     this.#flying.clear();
-    for (const [index, body] of bodies.entries()) {
+    for (const body of bodies) {
       if (Math.hypot(body.vx, body.vy) > RESTING_SPEED) this.#flying.set(body.key, body);
-      const { x, y } = resting[index] ?? body;
-      const distance = Math.max(Math.abs(body.x - x), Math.abs(body.y - y));
-      if (distance >= SMALLEST_MOVE) this.#report(body.key, body);
+      this.#report(body.key, body);
     }
   }
 
-  #slideOut(elapsedMs: number) {
-    const jumps = this.#reducedMotion.matches;
-    const reach = jumps ? Number.POSITIVE_INFINITY : elapsedMs * SLIDING_PIXELS_PER_MS;
-    for (const { key, x, y, free } of this.#covered) {
-      const place = { x, y: clamp(free, y - reach, y + reach) };
-      // One whose flight is paused goes on from there.
-      Object.assign(this.#flying.get(key) ?? {}, place);
-      this.#report(key, place);
-    }
-  }
-
-  /** Who rests under a toolbar, out of the pointer's reach, and the height at which it is free. */
-  get #covered() {
-    if (this.#motion.disabled || this.#drag) return [];
-    return this.#bodies.flatMap(({ key, x, y, radius }) => {
-      if (this.#isInFlight && this.#flying.has(key)) return [];
-      const toolbar = this.#toolbars.find(
-        ({ left, right, top, bottom }) =>
-          x > left && x < right && y > top - radius && y < bottom + radius,
-      );
-      if (!toolbar) return [];
-      const isAbove = toolbar.top < this.#size.height / 2;
-      const free = isAbove ? toolbar.bottom + radius : toolbar.top - radius;
-      return Math.abs(free - y) < SMALLEST_MOVE ? [] : { key, x, y, free };
-    });
-  }
-
-  /** As they stand on the surface, without their speed. */
+  /** As they are seen, without their speed. */
   get #bodies(): ColliderBody[] {
     const { listener, nodes } = this.owner.surface;
     return [{ id: LISTENER, ...listener }, ...nodes].map(({ id: key, ...place }) => ({
       key,
-      ...this.#toPixels(place),
+      ...this.#toPixels(key, place),
       vx: 0,
       vy: 0,
       radius: radiusOf(key),
@@ -233,9 +200,11 @@ export class ColliderStage {
   }
 
   get #isInFlight() {
-    const { disabled, physicsSpeed } = this.#motion;
-    const mayFly = !disabled && physicsSpeed > 0 && !this.#drag && !this.#reducedMotion.matches;
-    return mayFly && this.#flying.size > 0;
+    return this.#isMotionOn && this.#flying.size > 0 && !this.#motion.disabled && !this.#drag;
+  }
+
+  get #isMotionOn() {
+    return this.#motion.physicsSpeed > 0 && !this.#reducedMotion.matches;
   }
 
   get #heardLevel() {
@@ -249,25 +218,41 @@ export class ColliderStage {
     this.#painter?.paint({
       surface: this.owner.surface,
       size: this.#size,
+      toPixels: this.#toPixels,
       level: isPlaying ? this.#level : null,
       isFlying: this.#flying.size > 0,
     });
   }
 
-  #report(key: string, { x, y }: SurfacePoint) {
-    const radius = radiusOf(key);
-    const inside = (pixel: number, length: number) =>
-      clamp(pixel, radius, Math.max(radius, length - radius)) / Math.max(1, length);
-    this.owner.moveBody(key, { x: inside(x, this.#size.width), y: inside(y, this.#size.height) });
+  #report(key: string, pixel: SurfacePoint) {
+    const before = this.#centreOf(key);
+    const { x, y } = this.#withinReach(key, pixel);
+    if (before && Math.max(Math.abs(x - before.x), Math.abs(y - before.y)) < SMALLEST_MOVE) return;
+    this.owner.moveBody(key, { x: x / this.#size.width, y: y / this.#size.height });
   }
 
   #centreOf(key: string) {
     const place = placeOf(this.owner.surface, key);
-    return place && this.#toPixels(place);
+    return place && this.#toPixels(key, place);
   }
 
-  #toPixels({ x, y }: SurfacePoint) {
-    return { x: x * this.#size.width, y: y * this.#size.height };
+  /** Where a body is seen. Its place on the surface stays as it was left, for a higher window. */
+  readonly #toPixels = (key: string, { x, y }: SurfacePoint) =>
+    this.#withinReach(key, { x: x * this.#size.width, y: y * this.#size.height });
+
+  /** Inside the stage and, unless it flies, beside a toolbar that would keep the pointer from it. */
+  #withinReach(key: string, pixel: SurfacePoint): SurfacePoint {
+    const radius = radiusOf(key);
+    const { width, height } = this.#size;
+    const x = clamp(pixel.x, radius, Math.max(radius, width - radius));
+    const y = clamp(pixel.y, radius, Math.max(radius, height - radius));
+    if (this.#isMotionOn && this.#flying.has(key)) return { x, y };
+    const toolbar = this.#toolbars.find(
+      ({ left, right, top, bottom }) =>
+        x > left && x < right && y > top - radius && y < bottom + radius,
+    );
+    if (!toolbar) return { x, y };
+    return { x, y: toolbar.top < height / 2 ? toolbar.bottom + radius : toolbar.top - radius };
   }
 
   #pixelUnder({ clientX, clientY }: Pick<Pointer, "clientX" | "clientY">) {

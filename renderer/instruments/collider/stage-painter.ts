@@ -18,6 +18,7 @@ const LABELS = { nodeRadius: 24, offset: -47, height: 26, widest: 224, headroom:
 interface Scene {
   surface: MixSurface;
   size: StageSize;
+  toPixels(body: string, place: SurfacePoint): SurfacePoint;
   /** Null while nothing plays. */
   level: number | null;
   isFlying: boolean;
@@ -43,8 +44,12 @@ export class StagePainter {
     this.#painted = scene;
 
     const weights = colliderBlendWeights(surface.listener, surface.nodes, size);
-    const listener = toPixels(surface.listener, size);
-    const nodes = surface.nodes.map((node) => ({ ...node, ...toPixels(node, size) }));
+    const toPixels = (body: string, place: SurfacePoint) => {
+      const { x, y } = scene.toPixels(body, place);
+      return { x: Math.round(x * 100) / 100, y: Math.round(y * 100) / 100 };
+    };
+    const listener = toPixels(LISTENER, surface.listener);
+    const nodes = surface.nodes.map((node) => ({ ...node, ...toPixels(node.id, node) }));
     this.#parts.place(LISTENER, listener);
     if (hasMoved) this.#paintLabels(nodes, scene);
     for (const node of nodes) {
@@ -88,8 +93,4 @@ export class StagePainter {
     });
     this.#parts.showPercent(id, percent);
   }
-}
-
-function toPixels({ x, y }: SurfacePoint, { width, height }: StageSize) {
-  return { x: Math.round(x * width * 100) / 100, y: Math.round(y * height * 100) / 100 };
 }
