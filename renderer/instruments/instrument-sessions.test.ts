@@ -189,6 +189,17 @@ describe.each(INSTRUMENTS)("$id", ({ id, Kind }) => {
     });
   });
 
+  it("shows that a save has failed until the next one goes through", async () => {
+    const { host, page } = await playing();
+    host.refuse("PATCH settings", { times: 1 });
+    setVolume(page, -12);
+    await pass(300);
+    expect(page.describe().error).toBe("No PATCH settings.");
+    setVolume(page, -9);
+    await pass(300);
+    expect(page.describe().error).toBeNull();
+  });
+
   it("stays, says why and plays on when the last save fails, and closes the next time", async () => {
     const { host, page } = await playing();
     host.refuse("PATCH settings");

@@ -79,7 +79,7 @@ export class ColliderController {
     timing: DebouncedEmitter,
     intervalMs: 220,
     send: (settings) => this.session.api.request("PATCH", SETTINGS_PATH, settings),
-    onFailure: (error) => this.session.report(error, "Couldn’t save Collider settings."),
+    onOutcome: (error) => this.session.report(error, "Couldn’t save Collider settings."),
   });
   readonly #controls = new SendChannel<Partial<LiveControls>>({
     timing: DebouncedEmitter,
@@ -88,7 +88,7 @@ export class ColliderController {
       const live = this.session.target;
       if (live) await this.session.api.update(live.id, { controls });
     },
-    onFailure: (error) => this.session.report(error, "Couldn’t update Collider controls."),
+    onOutcome: (error) => this.session.report(error, "Couldn’t update Collider controls."),
   });
 
   constructor(environment: PageEnvironment) {

@@ -39,7 +39,7 @@ export class ColliderMix {
     intervalMs: 1000,
     send: (surface) =>
       this.session.api.request("PUT", COLLIDER_SURFACE_PATH, surfaceToStored(surface)),
-    onFailure: (error) => this.session.report(error, "Couldn’t save the Collider surface."),
+    onOutcome: (error) => this.session.report(error, "Couldn’t save the Collider surface."),
   });
 
   /** Rosters and blends share one channel, so that a blend never overtakes its roster. */
@@ -47,7 +47,7 @@ export class ColliderMix {
     timing: ThrottledEmitter,
     intervalMs: 100,
     send: () => this.#push(),
-    onFailure: (error) => this.session.report(error, "Couldn’t update the blend.", "blend"),
+    onOutcome: (error) => this.session.report(error, "Couldn’t update the blend."),
   });
 
   constructor(private readonly session: InstrumentSession<ColliderLiveSession>) {
@@ -152,7 +152,6 @@ export class ColliderMix {
       this.session.accept(await this.requests.sendWeights(this.session.api, live, surface));
     }
     this.#confirmed = surface;
-    this.session.clearErrorOf("blend");
   }
 
   async #pushRoster(sessionId: string) {

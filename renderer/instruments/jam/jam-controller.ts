@@ -79,7 +79,7 @@ export class JamController {
     intervalMs: 220,
     queue: MergePatchSendQueue,
     send: (patch) => this.session.api.request("PATCH", SETTINGS_PATH, patch),
-    onFailure: (error) => this.session.report(error, "Couldn’t save Jam settings."),
+    onOutcome: (error) => this.session.report(error, "Couldn’t save Jam settings."),
   });
   readonly #controls = new SendChannel<Partial<LiveControls>>({
     timing: DebouncedEmitter,
@@ -89,7 +89,7 @@ export class JamController {
       const live = this.session.target;
       if (live) await this.session.api.update(live.id, { controls });
     },
-    onFailure: (error) => this.session.report(error, "Couldn’t update Jam."),
+    onOutcome: (error) => this.session.report(error, "Couldn’t update Jam."),
   });
 
   constructor(environment: PageEnvironment) {

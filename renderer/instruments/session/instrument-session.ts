@@ -308,8 +308,9 @@ export class InstrumentSession<Live extends LiveSession> {
     if (this.#error?.owner === owner) this.setError(null);
   }
 
-  /** Shows the failure of a request outside an action. */
-  report(error: unknown, fallback: string, owner?: string) {
+  /** Shows the failure of a request outside an action, until null says that one went through. */
+  report(error: unknown, fallback: string, owner = fallback) {
+    if (error === null) return this.clearErrorOf(owner);
     // A straggler mustn't hide why the session is gone.
     if (!this.isOpen || this.#phase !== "ready" || isRefusedForClosing(error)) return;
     this.setError(errorText(error, fallback), owner);

@@ -13,7 +13,8 @@ interface SendChannelOptions<Value extends object> {
     send: (value: Value) => Promise<unknown>,
   ) => SendQueue<Value>;
   send(value: Value): Promise<unknown>;
-  onFailure(error: unknown): void;
+  /** With null once all has gone through. */
+  onOutcome(error: unknown): void;
   /** Without it, a value that failed waits for the next one or for a flush. */
   retryMs?: number;
 }
@@ -63,10 +64,14 @@ export class SendChannel<Value extends object> {
 
   #drain() {
     this.#retry.cancel();
-    this.#queue.flush().catch((error) => {
-      if (this.#isCancelled) return;
-      this.options.onFailure(error);
-      if (this.options.retryMs) this.#retry.start(this.options.retryMs);
-    });
+    const { onOutcome, retryMs } = this.options;
+    this.#queue.flush().then(
+      () => onOutcome(null),
+      (error) => {
+        if (this.#isCancelled) return;
+        onOutcome(error);
+        if (retryMs) this.#retry.start(retryMs);
+      },
+    );
   }
 }

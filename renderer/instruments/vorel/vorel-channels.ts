@@ -30,14 +30,14 @@ export class VorelChannels {
     timing: DebouncedEmitter,
     intervalMs: VOREL_SETTINGS_SAVE_DELAY_MS,
     send: (settings) => this.session.api.request("PATCH", `${VOREL_PATH}/settings`, settings),
-    onFailure: (error) => this.session.report(error, "Vorel settings could not be saved."),
+    onOutcome: (error) => this.session.report(error, "Vorel settings could not be saved."),
   });
   readonly layoutStore = new SendChannel<VorelSurface>({
     timing: DebouncedEmitter,
     intervalMs: VOREL_SURFACE_SAVE_DELAY_MS,
     send: (surface) =>
       this.session.api.request("PUT", `${VOREL_PATH}/surface`, surfaceToStored(surface)),
-    onFailure: (error) => this.session.report(error, "Vorel prompt layout could not be saved."),
+    onOutcome: (error) => this.session.report(error, "Vorel prompt layout could not be saved."),
   });
   readonly liveSettings = this.#liveChannel<VorelSettingsView>("live-settings", {
     isHeard: liveSettingsMatchSession,
@@ -82,11 +82,8 @@ export class VorelChannels {
       timing: DebouncedEmitter,
       intervalMs: VOREL_LIVE_PUSH_DELAY_MS,
       retryMs: VOREL_LIVE_PUSH_RETRY_MS,
-      send: async (value) => {
-        await this.runLiveMutation(() => this.#deliver(value, change));
-        this.session.clearErrorOf(owner);
-      },
-      onFailure: (error) => this.session.report(error, COULD_NOT_UPDATE, owner),
+      send: (value) => this.runLiveMutation(() => this.#deliver(value, change)),
+      onOutcome: (error) => this.session.report(error, COULD_NOT_UPDATE, owner),
     });
   }
 
