@@ -9,6 +9,7 @@ import {
   DropdownMenuItem,
   DropdownMenuTrigger,
 } from "../../ui/dropdown-menu";
+import { Tooltip, TooltipContent, TooltipTrigger } from "../../ui/tooltip";
 import { ComposerNotice } from "../composer-notices";
 import type { ComposedKind } from "../drafts";
 import { ComposerFieldLabel } from "../fields/field-label";
@@ -79,18 +80,22 @@ export function PresetPicker<K extends ComposedKind>({
             }}
           />
           <ButtonGroup className="not-has-enabled:opacity-50">
-            <Button
-              variant="outline"
-              aria-label={saving ? "Saving preset" : "Save preset"}
-              title="Save preset"
-              aria-busy={saving}
-              busy={saving}
-              disabled={busy || !canSave || (selected && !dirty)}
-              onClick={save}
-              className={cn(SAVE_BUTTON_CLASSES, "w-9")}
-            >
-              {!saving && <Save />}
-            </Button>
+            <Tooltip disableHoverableContent>
+              <TooltipTrigger asChild>
+                <Button
+                  variant="outline"
+                  aria-label={saving ? "Saving preset" : "Save preset"}
+                  aria-busy={saving}
+                  busy={saving}
+                  disabled={busy || !canSave || (selected && !dirty)}
+                  onClick={save}
+                  className={cn(SAVE_BUTTON_CLASSES, "w-9")}
+                >
+                  {!saving && <Save />}
+                </Button>
+              </TooltipTrigger>
+              <TooltipContent>Save preset</TooltipContent>
+            </Tooltip>
             <DropdownMenu>
               <DropdownMenuTrigger asChild>
                 <Button
