@@ -17,7 +17,7 @@ export function reconcileListById<T>(previous: T[], next: readonly T[], idOf: (i
   return isUnchanged ? previous : reconciled;
 }
 
-function isDeepEqual(left: unknown, right: unknown): boolean {
+export function isDeepEqual(left: unknown, right: unknown): boolean {
   if (Object.is(left, right)) return true;
   if (Array.isArray(left)) {
     return (

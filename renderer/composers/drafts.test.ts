@@ -45,6 +45,7 @@ it.each<[PromptedKind, object, boolean]>([
   ["sound-fx", { style: "natural" }, false],
   ["sound-fx", { advanced: { ...DRAFTS["sound-fx"].advanced, seed: "1" } }, false],
   ["tone", { endingStyle: "loopable" }, false],
+  ["tone", { aFieldOfTomorrow: 1 }, false],
 ])("a %s preset with %j is unchanged: %s", (kind, change, isEqual) => {
   expect(presetDraftsEqual(DRAFTS[kind], { ...DRAFTS[kind], ...change } as Draft)).toBe(isEqual);
 });

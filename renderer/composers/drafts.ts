@@ -23,11 +23,12 @@ import {
   toneTypeDefinition,
 } from "../../shared/kinds/tone-types";
 import { isMusicalKey } from "../../shared/musical-keys";
+import { isDeepEqual } from "../api/structural-reuse";
+import { lyriaSettingsOf } from "./lyria-settings";
 import {
   parseSongComposerDraft,
   parseSongPresetDraft,
   type SongComposerDraft,
-  songPresetFingerprint,
 } from "./songs/song-draft";
 
 /** The kinds whose composer is a prompt and a recipe, and whose form is stored as it is. */
@@ -69,7 +70,12 @@ export function parsePresetDraft<K extends ComposedKind>(kind: K, value: unknown
  * around the prompt, which it loses on its way to a take.
  */
 export function presetDraftsEqual(first: PresetDraft, second: PresetDraft) {
-  return presetDraftFingerprint(first) === presetDraftFingerprint(second);
+  return isDeepEqual(comparable(first), comparable(second));
+}
+
+function comparable({ mode: _mode, ...draft }: PresetDraft) {
+  const { prompt, direction = prompt, ...settings }: Fields = draft;
+  return { ...settings, ...lyriaSettingsOf(settings), words: `${direction}`.trim() };
 }
 
 type Fields = Record<string, unknown>;
@@ -130,32 +136,4 @@ const MUSIC_ONLY_FIELDS = [
 
 function hasTexts(value: unknown, fields: readonly string[]): value is Fields {
   return isRecord(value) && fields.every((field) => typeof value[field] === "string");
-}
-
-/** The settings of all kinds. A kind's drafts all lack the same ones. */
-const COMPARED_FIELDS = [
-  "modelId",
-  "type",
-  "durationSeconds",
-  "tempoBpm",
-  "musicalKey",
-  "playbackIntent",
-  "style",
-  "openingStyle",
-  "endingStyle",
-  "targetDurationSeconds",
-];
-
-function presetDraftFingerprint(draft: PresetDraft) {
-  if ("direction" in draft) return JSON.stringify(songPresetFingerprint(draft));
-  const fields: Fields = { ...draft };
-  const advanced: Fields = draft.advanced;
-  return JSON.stringify([
-    draft.prompt.trim(),
-    COMPARED_FIELDS.map((field) => fields[field]),
-    fields.vocalArrangement ?? "accompanied",
-    fields.lyricsMode ?? "instrumental",
-    fields.lyricsText ?? "",
-    MUSIC_ADVANCED_FIELDS.map((field) => advanced[field]),
-  ]);
 }

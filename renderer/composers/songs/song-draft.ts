@@ -15,7 +15,6 @@ import {
   type SongRecipeField,
 } from "../../../shared/kinds/song-recipes";
 import type { LyriaGenerationSettings } from "../../../shared/lyria";
-import { lyriaSettingsOf } from "../lyria-settings";
 
 // A song's form speaks in the labels that the user sees; its presets and requests in ids.
 
@@ -72,16 +71,6 @@ export function parseSongPresetDraft(value: unknown) {
     hasMembers(value.advanced, "string", SONG_RECIPE_FIELDS) &&
     hasMembers(value.fills, "boolean");
   return isDraft ? (value as unknown as SongPresetDraft) : undefined;
-}
-
-/** What counts when a form is held against its preset. */
-export function songPresetFingerprint(draft: SongPresetDraft) {
-  const { catalogVersion, genreId, subgenreId, styleId, moodId, tempo, musicalKey, length } = draft;
-  return [
-    [draft.direction.trim(), draft.modelId, lyriaSettingsOf(draft)],
-    [catalogVersion, genreId, subgenreId, styleId, moodId, tempo, musicalKey, length],
-    SONG_RECIPE_FIELDS.map((field) => [draft.advanced[field], draft.fills[field]]),
-  ];
 }
 
 /** Without names, all the members that it has. */
