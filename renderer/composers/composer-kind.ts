@@ -10,6 +10,7 @@ import type { LyriaGenerationSettings } from "../../shared/lyria";
 import type { GenerationRequests } from "../api/generated-audio-api";
 import type { VariationView } from "../api/generated-audio-views";
 import type { Draft, PromptedKind } from "./drafts";
+import type { DrawnSeed } from "./kinds/advanced-fields";
 import type { ModelOffer } from "./model-offer";
 
 /** All that makes one composer differ from the others. The rules are pure functions. */
@@ -66,7 +67,6 @@ interface ComposerTexts<K extends PromptedKind> {
 
 export interface RowsProps<K extends PromptedKind> {
   recipe: Recipe<K>;
-  own: Recipe<K>;
   /** The recipe's model, or any while the rows are only placeholders. */
   modelId: ModelId<K>;
   offer: ModelOffer;
@@ -91,9 +91,8 @@ interface Recipes {
   tone: RecipeOf<Draft<"tone">>;
 }
 
-type RecipeOf<Full extends Draft> = Omit<Full, "prompt" | "modelId"> & {
-  modelId: Full["modelId"] | null;
-};
+type RecipeOf<Full extends Draft> = Omit<Full, "prompt" | "modelId"> &
+  DrawnSeed & { modelId: Full["modelId"] | null };
 
 interface Ideas {
   sample: SampleQuickRecipe;

@@ -2,14 +2,11 @@ import { cloudProviderForModel } from "../../shared/cloud-generation";
 import type { VariationView } from "../api/generated-audio-views";
 import type { ComposerKind, Idea, ModelId, Recipe, RecipeChange } from "./composer-kind";
 import type { Draft, PromptedDraft, PromptedKind } from "./drafts";
+import { type DrawnSeed, withDrawnSeed } from "./kinds/advanced-fields";
 import { emptyOffer, type ModelOffer } from "./model-offer";
-import { withOwnSeed } from "./own-fields";
 
 export interface ComposerState<K extends PromptedKind> {
-  /** What the form shows. */
   recipe: Recipe<K>;
-  /** The same without what only a take has filled in. This is what presets and other pages get. */
-  own: Recipe<K>;
   offer: ModelOffer;
   /** The recipe came from somewhere, so a new model list leaves it alone. */
   chosen: boolean;
@@ -23,18 +20,16 @@ export type ComposerEvent<K extends PromptedKind> =
   | { type: "model"; modelId: ModelId<K> }
   | { type: "idea"; idea: Idea<K> }
   | { type: "draft"; draft: Draft<K> }
-  /** `own` is what the take was made from, where that is known. */
-  | { type: "take"; variation: VariationView<K>; own: Recipe<K> | undefined };
+  /** `madeFrom` is the form that the take was made from, where that is known. */
+  | { type: "take"; variation: VariationView<K>; madeFrom: Draft<K> | undefined };
 
 export function initialComposerState<K extends PromptedKind>(
   kind: ComposerKind<K>,
   draft: Draft<K> | undefined,
   cloudGenerationEnabled: boolean,
 ): ComposerState<K> {
-  const recipe = draft ? kind.fromDraft(draft) : kind.defaults;
   return {
-    recipe,
-    own: recipe,
+    recipe: draft ? kind.fromDraft(draft) : kind.defaults,
     offer: emptyOffer(cloudGenerationEnabled),
     chosen: draft !== undefined,
     ideaAwaitsModel: false,
@@ -42,19 +37,6 @@ export function initialComposerState<K extends PromptedKind>(
 }
 
 export function nextComposerState<K extends PromptedKind>(
-  kind: ComposerKind<K>,
-  state: ComposerState<K>,
-  event: ComposerEvent<K>,
-): ComposerState<K> {
-  const next = withEvent(kind, state, event);
-  const own =
-    event.type === "take"
-      ? settleModel(kind, { ...next, recipe: event.own ?? withOwnSeed(next.recipe, state.own) })
-      : withEvent(kind, { ...state, recipe: state.own }, event);
-  return { ...next, own: own.recipe };
-}
-
-function withEvent<K extends PromptedKind>(
   kind: ComposerKind<K>,
   state: ComposerState<K>,
   event: ComposerEvent<K>,
@@ -83,15 +65,17 @@ function withEvent<K extends PromptedKind>(
     case "idea": {
       const { id: _id, label: _label, prompt: _prompt, ...settings } = event.idea;
       const { mode, advanced } = kind.defaults;
-      const recipe = { ...state.recipe, ...settings, mode, advanced };
+      const recipe = { ...state.recipe, ...settings, mode, advanced, drawnSeed: undefined };
       return settleModel(kind, { ...takeOver(state, recipe), ideaAwaitsModel: true });
     }
 
     case "draft":
       return settleModel(kind, takeOver(state, kind.fromDraft(event.draft)));
 
-    case "take":
-      return settleModel(kind, takeOver(state, kind.fromVariation(event.variation)));
+    case "take": {
+      const recipe = withDrawnSeed(kind.fromVariation(event.variation), event.madeFrom);
+      return settleModel(kind, takeOver(state, recipe));
+    }
   }
 }
 
@@ -107,7 +91,8 @@ export function draftOf<K extends PromptedKind>(
 
 /** With the settings of every model, not only of the chosen one. */
 export function wholeDraftOf<K extends PromptedKind>(recipe: Recipe<K>, prompt: string) {
-  return recipe.modelId === null ? null : ({ prompt, ...recipe } as Draft as Draft<K>);
+  const { drawnSeed: _seed, ...draft } = { prompt, ...recipe } as Draft & DrawnSeed;
+  return recipe.modelId === null ? null : (draft as Draft as Draft<K>);
 }
 
 function takeOver<K extends PromptedKind>(state: ComposerState<K>, recipe: Recipe<K>) {

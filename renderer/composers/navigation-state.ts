@@ -14,7 +14,7 @@ export interface GeneratedAudioPresetSession<K extends ComposedKind = ComposedKi
   projectKind: K;
   presetId: string;
   presetName: string;
-  /** The preset as it was last loaded or saved: what "unchanged" means. */
+  /** What "unchanged" means: the preset as loaded or saved, or the take that has filled it in since. */
   baseline: PresetDraft<K>;
 }
 

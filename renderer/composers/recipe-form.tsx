@@ -13,12 +13,11 @@ interface FormProps<K extends PromptedKind> {
 
 /** The kind's own rows, or what to do while there is no model to show them for. */
 export function ParametersForm<K extends PromptedKind>({ form }: FormProps<K>) {
-  const { kind, variant, recipe, own, offer, dispatch } = form;
+  const { kind, variant, recipe, offer, dispatch } = form;
   const loading = form.models === "loading";
   const wide = variant !== "editor";
   const rows: RowsProps<K> = {
     recipe,
-    own,
     modelId: (recipe.modelId ?? kind.modelIds[0]) as RowsProps<K>["modelId"],
     offer,
     wide,

@@ -6,7 +6,11 @@ import { waveBytes } from "../../main/inference/testing/wave-bytes";
 import { choiceIds } from "../../renderer/composers/songs/song-choices";
 import { DEFAULT_SIMPLE_SONG_FORM } from "../../renderer/composers/songs/song-draft";
 import { SONG_QUICK_RECIPES } from "../../renderer/composers/songs/song-quick-recipes";
-import type { SongOptionsView, SongProjectSummary } from "../../shared/kinds/song-views";
+import type {
+  SongOptionsView,
+  SongProjectSummary,
+  SongVariationView,
+} from "../../shared/kinds/song-views";
 import type { Application } from "../rig/application";
 import { launch } from "../rig/launch";
 import { listenTo } from "../rig/listener";
@@ -57,6 +61,39 @@ it("leads from a few words to a named song that plays", async () => {
     .click();
   await expect.poll(ear.highestLevel).toBeGreaterThan(0.005);
   expect(app.log()).not.toMatch(/ ERROR /);
+});
+
+it("makes another song like the one whose surprises were saved", async () => {
+  const app = await launch();
+  async function makeSong(page: Page) {
+    await button(page, "Generate song").click();
+    await page.getByLabel("Trim start for Variation 1").waitFor();
+    const path = new URL(page.url()).pathname.replace("/editor", "");
+    const { project } = await app.api.get<{ project: { variations: SongVariationView[] } }>(
+      `/api${path}`,
+    );
+    const { genre, mood, musicalKey, seed } = project.variations[0]?.recipe ?? {};
+    const shown = page.getByRole("combobox", { name: "Genre", exact: true });
+    await expect.poll(() => shown.innerText()).toContain(genre);
+    return { choices: [genre, mood, musicalKey], seed };
+  }
+
+  const page = await visit(app, "/songs/create");
+  await page.getByRole("combobox", { name: "Length" }).click();
+  await page.getByRole("option", { name: /^Extra Short/ }).click();
+  const liked = await makeSong(page);
+  await button(page, "Save preset").click();
+  await page.getByLabel("Preset name").fill("Liked");
+  await page.keyboard.press("Enter");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+
+  await app.kill();
+  const later = await visit(await app.start(), "/songs/create");
+  await later.getByRole("combobox", { name: "Saved preset" }).click();
+  await later.getByRole("option", { name: "Liked" }).click();
+  const next = await makeSong(later);
+  expect(next.choices).toEqual(liked.choices);
+  expect(next.seed).not.toBe(liked.seed);
 });
 
 it("makes a song from a file, and keeps the file's sound until the song is really gone", async () => {

@@ -16,6 +16,37 @@ export function advancedFromRecipe<Field extends string>(
   return Object.fromEntries(entries) as Record<Field, string>;
 }
 
+export interface DrawnSeed {
+  /** That of the take on show, if nobody has typed it. The form shows it, and does no more with it. */
+  drawnSeed?: string;
+}
+
+/** Beside a seed that the next take won't have. */
+export const DRAWN_SEED_HINT = "from this take";
+
+/** Sent or saved, a seed that a take has drawn would make the same sound again. */
+export function withDrawnSeed<Form extends { advanced: { seed: string } }>(
+  form: Form,
+  madeFrom: { advanced: { seed?: string } } | undefined,
+): Form & DrawnSeed {
+  const { seed } = form.advanced;
+  const typed = madeFrom?.advanced.seed;
+  if (typed && Number(typed) === Number(seed)) return form;
+  return { ...form, advanced: { ...form.advanced, seed: "" }, drawnSeed: seed || undefined };
+}
+
+/** Whatever the user types makes the seed their own, be it the same number or none. */
+export function withAdvancedField<Field extends string>(
+  { advanced, drawnSeed }: DrawnSeed & { advanced: Record<Field, string> },
+  field: Field,
+  text: string,
+) {
+  return {
+    advanced: { ...advanced, [field]: text },
+    drawnSeed: field === "seed" ? undefined : drawnSeed,
+  };
+}
+
 /** Simple mode asks for none of them, whatever they hold. A blank text is left out. */
 export function advancedRequest<Field extends string>(
   fields: readonly (Field | "seed")[],

@@ -117,7 +117,7 @@ function BandOrSolo({ recipe, offer, change }: RowsProps<"sample">) {
 }
 
 function SampleRows(props: RowsProps<"sample">) {
-  const { recipe, own, modelId, wide, change } = props;
+  const { recipe, modelId, wide, change } = props;
   const isLyria = isLyriaModelId(recipe.modelId);
   const voicesOnly = isACappella(recipe);
   const hidden = [...(isLyria ? ["seed"] : []), ...(voicesOnly ? ["format", "instruments"] : [])];
@@ -148,11 +148,8 @@ function SampleRows(props: RowsProps<"sample">) {
         <AdvancedRows
           fields={MUSIC_ADVANCED_FIELDS.filter((field) => !hidden.includes(field))}
           formatHint={defaultSampleFormat(recipe.type)}
-          value={recipe.advanced}
-          own={own.advanced}
-          onChange={(field, text) =>
-            change(({ advanced }) => ({ advanced: { ...advanced, [field]: text } }))
-          }
+          recipe={recipe}
+          change={change}
         />
       )}
     </>

@@ -113,7 +113,7 @@ function RingtoneOrAlarm({ recipe, offer, change }: RowsProps<"tone">) {
   );
 }
 
-function ToneRows({ recipe, own, modelId, wide, change }: RowsProps<"tone">) {
+function ToneRows({ recipe, modelId, wide, change }: RowsProps<"tone">) {
   const type = toneTypeDefinition(recipe.type);
   const isAdvanced = recipe.mode === "advanced";
   return (
@@ -158,11 +158,8 @@ function ToneRows({ recipe, own, modelId, wide, change }: RowsProps<"tone">) {
           <AdvancedRows
             fields={MUSIC_ADVANCED_FIELDS}
             formatHint="Band"
-            value={recipe.advanced}
-            own={own.advanced}
-            onChange={(field, text) =>
-              change(({ advanced }) => ({ advanced: { ...advanced, [field]: text } }))
-            }
+            recipe={recipe}
+            change={change}
           />
         </>
       )}

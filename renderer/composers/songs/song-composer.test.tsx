@@ -152,35 +152,27 @@ describe("the full composer", () => {
     screen.getByTitle("Unsaved changes");
   });
 
-  it("keeps what a take has filled in out of a preset, and its seed out of the next take", async () => {
-    const songRecipe = { ...TAKE.songRecipe, mode: "advanced", seed: 4711 } as const;
-    const { setProps, fill, press, host, generate } = await open(
-      { initialPresetSession: SESSION },
-      { "PUT /api/songs/presets/p": { preset: { id: "p", name: "Any", draft: BASELINE } } },
+  it("keeps a liked song in a preset as it is shown, but for its drawn seed", async () => {
+    const { setProps, press, user, host, generate } = await open(
+      {},
+      { "POST /api/songs/presets": { preset: { id: "p", name: "Liked", draft: BASELINE } } },
     );
+    const songRecipe = { ...TAKE.songRecipe, genre: "Rock", tempoBpm: 128, seed: 4711 };
     setProps({ resolvedVariation: { ...TAKE, status: "completed", songRecipe } });
-    await fill("Mood", "calm");
-    expect(field("Seed").value).toBe("4711");
-    expect(await generate()).toMatchObject({ prompt: "Fuller words", genre: "Rock", seed: null });
     await press("Save preset");
-    const advanced = { ...BASELINE.advanced, mood: "calm" };
-    expect(host.sentTo("PUT /api/songs/presets/p")).toMatchObject([
-      { draft: { ...BASELINE, mode: "advanced", advanced } },
+    await user.keyboard("Liked{Enter}");
+    await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
+    const advanced = { genre: "Rock", tempo: "128", seed: "" };
+    expect(host.sentTo("POST /api/songs/presets")).toMatchObject([
+      { draft: { genreId: "rock", subgenreId: "grunge", musicalKey: "A minor", advanced } },
     ]);
-  });
 
-  it("saves a subgenre together with the drawn genre that it was chosen for", async () => {
-    const { setProps, choose, press, host } = await open(
-      { initialPresetSession: SESSION },
-      { "PUT /api/songs/presets/p": { preset: { id: "p", name: "Any", draft: BASELINE } } },
-    );
-    const songRecipe = { ...TAKE.songRecipe, subgenre: null };
-    setProps({ resolvedVariation: { ...TAKE, status: "completed", songRecipe } });
-    await choose("Subgenre", "Grunge");
-    await press("Save preset");
-    expect(host.sentTo("PUT /api/songs/presets/p")).toMatchObject([
-      { draft: { genreId: "rock", subgenreId: "grunge", musicalKey: "surprise" } },
-    ]);
+    await press("advanced");
+    expect(["Tempo (BPM)", "Seed"].map((name) => field(name).value)).toEqual(["128", "4711"]);
+    expect(await generate()).toMatchObject({ genre: "Rock", tempoBpm: 128, seed: null });
+    await press("simple");
+    expect(["Genre", "Subgenre", "Key"].map(shown)).toEqual(["Rock", "Grunge", "A minor"]);
+    expect(screen.queryByTitle("Unsaved changes")).toBeNull();
   });
 
   it("applies a preset, unless it is of another catalogue", async () => {

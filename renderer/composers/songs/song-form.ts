@@ -26,7 +26,12 @@ import {
   type LyriaGenerationSettings,
 } from "../../../shared/lyria";
 import type { VariationView } from "../../api/generated-audio-views";
-import { advancedFromRecipe } from "../kinds/advanced-fields";
+import {
+  advancedFromRecipe,
+  type DrawnSeed,
+  withAdvancedField,
+  withDrawnSeed,
+} from "../kinds/advanced-fields";
 import { lyriaSettingsOf } from "../lyria-settings";
 import {
   choiceIds,
@@ -35,7 +40,12 @@ import {
   offeredLabel,
   withOfferedChoices,
 } from "./song-choices";
-import { DEFAULT_SIMPLE_SONG_FORM, type SongComposerDraft, SURPRISE_LABEL } from "./song-draft";
+import {
+  DEFAULT_SIMPLE_SONG_FORM,
+  type SongComposerDraft,
+  type SongLabels,
+  SURPRISE_LABEL,
+} from "./song-draft";
 
 /** The full composer's fields, but for its direction and its audio input. The rules are pure. */
 export interface SongForm
@@ -43,7 +53,8 @@ export interface SongForm
       SongComposerDraft,
       "prompt" | "audioInput" | "modelId" | keyof LyriaGenerationSettings
     >,
-    LyriaGenerationSettings {
+    LyriaGenerationSettings,
+    DrawnSeed {
   /** Null while nobody has chosen one: the best on offer stands in. */
   modelId: SongModelId | null;
   advanced: Record<SongRecipeField, string>;
@@ -95,7 +106,7 @@ export function formFromDraft({
 export function withAdvancedText(form: SongForm, field: SongRecipeField, text: string): SongForm {
   return {
     ...form,
-    advanced: { ...form.advanced, [field]: text },
+    ...withAdvancedField(form, field, text),
     authored: [...new Set([...form.authored, field])],
     fills: withoutFill(form.fills, field, text),
   };
@@ -140,27 +151,41 @@ export function withoutSoundLength({ soundLength, ...form }: SongForm): SongForm
   };
 }
 
-/** The advanced fields with what the simple choices say, except where they are the user's own. */
-export function advancedSongValuesFromSimple(
+/** What the simple choices say in the advanced fields. */
+export function advancedFromChoices(
+  options: SongOptionsView,
+  labels: SongLabels,
+): Partial<SongForm["advanced"]> {
+  const text = (label: string) => (label === SURPRISE_LABEL ? "" : label);
+  const tempoId = labelled(options.tempos, labels.tempo)?.id ?? SURPRISE;
+  const anchors = labelled(options.genres, labels.genre)?.tempoBpm;
+  const seconds = labelled(options.lengths, labels.length)?.seconds ?? DEFAULT_SONG_SECONDS;
+  return {
+    genre: text(labels.genre),
+    subgenre: text(labels.subgenre),
+    style: text(labels.style),
+    mood: text(labels.mood),
+    musicalKey: text(labels.musicalKey),
+    tempo: anchors && tempoId !== SURPRISE ? `${anchors[tempoId]}` : "",
+    duration: `${seconds}`,
+  };
+}
+
+/** An advanced field follows its simple choice, unless it is the user's own. */
+export function withChoices(
   options: SongOptionsView,
   form: SongForm,
-  authored = form.authored,
-) {
-  const text = (label: string) => (label === SURPRISE_LABEL ? "" : label);
-  const tempoId = labelled(options.tempos, form.tempo)?.id ?? SURPRISE;
-  const anchors = labelled(options.genres, form.genre)?.tempoBpm;
-  const derived: Partial<SongForm["advanced"]> = {
-    genre: text(form.genre),
-    subgenre: text(form.subgenre),
-    style: text(form.style),
-    mood: text(form.mood),
-    musicalKey: text(form.musicalKey),
-    tempo: anchors && tempoId !== SURPRISE ? `${anchors[tempoId]}` : "",
-    duration: labelled(options.lengths, form.length)?.seconds.toString(),
-  };
-  return byRecipeField(
-    (field) => (authored.includes(field) ? null : derived[field]) ?? form.advanced[field],
+  change: Partial<SongLabels>,
+): SongForm {
+  const next = withOfferedChoices(options, { ...form, ...change });
+  const before = advancedFromChoices(options, form);
+  const after = advancedFromChoices(options, next);
+  const advanced = byRecipeField((field) =>
+    after[field] === before[field] || form.authored.includes(field)
+      ? form.advanced[field]
+      : (after[field] ?? ""),
   );
+  return { ...next, advanced };
 }
 
 /** Changes when the model has completed the take's recipe, and again when its audio is there. */
@@ -176,6 +201,7 @@ export function songComposerHydrationKey(variation: VariationView<"song"> | unde
 export function formFromVariation(
   options: SongOptionsView,
   { songRecipe: recipe, modelId }: VariationView<"song">,
+  madeFrom: SongComposerDraft | undefined,
 ): SongForm {
   const form = formFromDraft({
     mode: recipe.mode,
@@ -200,7 +226,7 @@ export function formFromVariation(
     fills: {},
     audioInput: null,
   });
-  return withOfferedChoices(options, form);
+  return withOfferedChoices(options, withDrawnSeed(form, madeFrom));
 }
 
 /** Null while a choice is not one of the catalogue's. */

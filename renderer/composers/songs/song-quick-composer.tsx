@@ -21,6 +21,7 @@ import {
   type SongLabels,
   SURPRISE_LABEL,
 } from "./song-draft";
+import { advancedFromChoices } from "./song-form";
 import { SONG_QUICK_RECIPES } from "./song-quick-recipes";
 import { buildSongRequest, INCOMPLETE_CHOICES, suitsItsModel } from "./song-request";
 import { useSongOptions } from "./use-song-options";
@@ -51,7 +52,7 @@ export function SongQuickComposer(props: ComposerProps<"song">) {
     prompt,
     title: "",
     ...form,
-    advanced: {},
+    advanced: options ? advancedFromChoices(options, form) : {},
     fills: {},
     audioInput: null,
   };

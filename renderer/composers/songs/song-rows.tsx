@@ -7,7 +7,7 @@ import { isLyriaModelId } from "../../../shared/lyria";
 import type { FieldLabel } from "../fields/field-label";
 import { SelectRow, TextRow } from "../fields/field-rows";
 import { LyriaFields } from "../fields/lyria-fields";
-import { DRAWN_SEED_HINT } from "../own-fields";
+import { DRAWN_SEED_HINT } from "../kinds/advanced-fields";
 import { byLabel, lengthChoices, tempoChoices } from "./choice-lists";
 import { QwenToggle } from "./qwen-toggle";
 import { SearchableChoice } from "./searchable-choice";
@@ -19,6 +19,7 @@ import {
   type SongForm,
   type SongNumberField,
   withAdvancedText,
+  withChoices,
   withTitle,
 } from "./song-form";
 import type { SongFields } from "./use-song-composer";
@@ -61,7 +62,8 @@ function SimpleRows({ form, options, edit }: SongFields & { options: SongOptions
   const { subgenres, styles } = compatibleSimpleSongChoices(options, form);
   const choice = (name: keyof SongLabels, alongWith?: Partial<SongLabels>) => ({
     value: form[name],
-    onChange: (label: string) => edit((old) => ({ ...old, [name]: label, ...alongWith })),
+    onChange: (label: string) =>
+      edit((old) => withChoices(options, old, { [name]: label, ...alongWith })),
   });
   return (
     <>
@@ -70,12 +72,7 @@ function SimpleRows({ form, options, edit }: SongFields & { options: SongOptions
         options={byLabel(options.genres)}
         {...choice("genre", { subgenre: SURPRISE_LABEL })}
       />
-      <SearchableChoice
-        label="Subgenre"
-        options={byLabel(subgenres)}
-        // The genre may only have been drawn by a take.
-        {...choice("subgenre", { genre: form.genre })}
-      />
+      <SearchableChoice label="Subgenre" options={byLabel(subgenres)} {...choice("subgenre")} />
       <SearchableChoice label="Style" options={byLabel(styles)} {...choice("style")} />
       <SearchableChoice label="Mood" options={byLabel(options.moods)} {...choice("mood")} />
       <SearchableChoice label="Tempo" options={tempoChoices(options, form)} {...choice("tempo")} />
@@ -121,7 +118,8 @@ function shownAdvancedFields({ modelId, vocalArrangement }: SongForm) {
 
 function AdvancedRow({ field, ...fields }: SongFields & { field: SongRecipeField }) {
   const label = ADVANCED_LABELS[field];
-  const value = fields.form.advanced[field];
+  const drawnSeed = field === "seed" ? fields.form.drawnSeed : undefined;
+  const value = drawnSeed ?? fields.form.advanced[field];
   const onChange = (text: string) => fields.edit((old) => withAdvancedText(old, field, text));
   const row = { label, value, onChange, action: fillToggle(fields, field, label, value) };
 
@@ -140,7 +138,6 @@ function AdvancedRow({ field, ...fields }: SongFields & { field: SongRecipeField
       <TextRow {...row} rows={field === "instruments" || field === "effects" ? 2 : undefined} />
     );
   }
-  const isDrawn = field === "seed" && value !== fields.own.advanced.seed;
   const onBlur = () => {
     const clamped = `${clampSongAdvancedNumber(field, value) ?? ""}`;
     if (clamped !== value) onChange(clamped);
@@ -148,7 +145,7 @@ function AdvancedRow({ field, ...fields }: SongFields & { field: SongRecipeField
   return (
     <TextRow
       {...row}
-      unit={field === "duration" ? "s" : isDrawn ? DRAWN_SEED_HINT : undefined}
+      unit={field === "duration" ? "s" : drawnSeed && DRAWN_SEED_HINT}
       input={{
         type: "number",
         inputMode: "numeric",

@@ -16,8 +16,8 @@ export function PresetsGenerationsSection() {
       </p>
       <ul>
         <li>
-          <strong>Save</strong> is the button beside the list. It stores your changes in the
-          selected preset, or asks for a name if none is selected.
+          <strong>Save</strong> is the button beside the list. It stores the form in the selected
+          preset, or asks for a name if none is selected.
         </li>
         <li>
           <strong>Save As…</strong> is under the arrow next to it, and makes a separate preset.
@@ -33,9 +33,9 @@ export function PresetsGenerationsSection() {
 
       <h2>Unsaved changes</h2>
       <p>
-        A dot marks the selected preset when the form differs from it. If you then leave the page or
-        quit, Tolmira asks: <em>Save</em> stores the changes, <em>Discard</em> leaves the preset as
-        it was, and <em>Cancel</em> stays on the page.
+        A dot marks the selected preset once you have changed the form. If you then leave the page
+        or quit, Tolmira asks: <em>Save</em> stores the form as you see it, <em>Discard</em> leaves
+        the preset as it was, and <em>Cancel</em> stays on the page.
       </p>
 
       <h2>Submitting a generation</h2>
@@ -45,9 +45,13 @@ export function PresetsGenerationsSection() {
         time, and you can go elsewhere. In its own editor the composer stays locked until it ends.
       </p>
       <p>
-        Then the form shows the recipe of the new variation. What Tolmira filled in there becomes
-        yours only when you edit it: no preset keeps it, and the next variation gets a seed of its
-        own. To use a <em>Seed</em> again, type it.
+        Then the form shows the recipe of the new variation, with all that you had left open. The
+        next variation is made from what you see there, and a preset keeps the same. So if you like
+        a surprise, save it with <em>Save As…</em>
+      </p>
+      <p>
+        Only the <em>Seed</em> that says <em>from this take</em> goes no further: the next variation
+        draws its own, and sounds different. To use a seed again, type it.
       </p>
 
       <h2>States and controls</h2>
