@@ -224,6 +224,17 @@ describe("the model", () => {
     expect(screen.queryByText(/Couldn't load installed models/)).toBeNull();
   });
 
+  it("is the cloud's while the drive of the installed ones is away", async () => {
+    const answers = { ...WITH_KEYS, "GET /api/models": () => refusal(503, "No drive") };
+    const composer = await openComposer(
+      "tone",
+      { presentation: "hero", prompt: "bells", cloudGenerationEnabled: true },
+      answers,
+    );
+    screen.getByText(/Couldn't load installed models/);
+    expect(await composer.generate()).toMatchObject({ modelId: STABILITY_MODEL_ID });
+  });
+
   it("is missing when the list fails or is empty, and the composer says which", async () => {
     const composer = await openComposer(
       "sound-fx",

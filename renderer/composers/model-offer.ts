@@ -9,6 +9,8 @@ export interface ModelOffer {
   modelIds: readonly string[];
   cloudGenerationEnabled: boolean;
   cloud: CloudGenerationStatus;
+  /** Why the installed models are missing from it. */
+  failure?: unknown;
 }
 
 interface ModelSource {
@@ -26,13 +28,16 @@ export function emptyOffer(cloudGenerationEnabled: boolean): ModelOffer {
   return { modelIds: [], cloudGenerationEnabled, cloud: UNCONFIGURED_CLOUD_STATUS };
 }
 
-/** A cloud status that can't be read counts as no key: the local models are still worth having. */
+/** Of the installed models and those of the cloud, either are worth having without the other. */
 export async function loadModelOffer(
   source: ModelSource,
   cloudGenerationEnabled: boolean,
 ): Promise<ModelOffer> {
-  const [{ models }, cloud] = await Promise.all([
-    apiGet<ModelCatalogResponse>("/api/models"),
+  const [{ models, failure }, cloud] = await Promise.all([
+    apiGet<ModelCatalogResponse>("/api/models").then(
+      ({ models }) => ({ models, failure: null }),
+      (failure: unknown) => ({ models: [], failure }),
+    ),
     cloudGenerationEnabled
       ? source.loadCloudStatus().catch(() => UNCONFIGURED_CLOUD_STATUS)
       : UNCONFIGURED_CLOUD_STATUS,
@@ -42,7 +47,8 @@ export async function loadModelOffer(
     if (provider) return cloud[`${provider}Configured`];
     return models.some((model) => model.id === id && isModelUsable(model));
   });
-  return { modelIds, cloudGenerationEnabled, cloud };
+  if (failure && modelIds.length === 0) throw failure;
+  return { modelIds, cloudGenerationEnabled, cloud, failure };
 }
 
 export function getCloudGenerationSettings() {

@@ -4,6 +4,7 @@ import { MUSICAL_KEY_OPTIONS } from "../../../shared/kinds/model-parameters";
 import type { SongPresetDraft } from "../../../shared/kinds/song-recipes";
 import type { SongOptionsView } from "../../../shared/kinds/song-views";
 import type { VariationView } from "../../api/generated-audio-views";
+import { refusal } from "../../api/testing/fake-host";
 import { passTime, stopTime } from "../../api/testing/pass-time";
 import {
   field,
@@ -255,13 +256,17 @@ describe("the quick composer", () => {
     screen.getByText("Ready");
   });
 
-  it("turns to Lyria when that is all there is, and says that it is billed", async () => {
-    await open(
-      { presentation: "hero", cloudGenerationEnabled: true },
-      { ...GEMINI, "GET /api/models": installed() },
+  it.each([
+    ["no other model is installed", installed()],
+    ["the drive of the others is away", () => refusal(503, "No drive")],
+  ])("turns to Lyria when %s, and says that it is billed", async (_case, models) => {
+    const { generate } = await open(
+      { presentation: "hero", prompt: "rain", cloudGenerationEnabled: true },
+      { ...GEMINI, "GET /api/models": models },
     );
     screen.getByText("Uses Lyria 3.5 (Cloud), billed to your Google account.");
     screen.getByRole("combobox", { name: "Vocals" });
     expect(screen.queryByRole("combobox", { name: "Length" })).toBeNull();
+    expect(await generate()).toMatchObject({ modelId: "lyria-3.5" });
   });
 });

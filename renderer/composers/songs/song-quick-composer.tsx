@@ -79,13 +79,13 @@ export function SongQuickComposer(props: ComposerProps<"song">) {
         setForm({ ...form, ...labels });
         submission.setFailure(null);
       }}
-      badge={busy ? "Accepting" : BADGES[status]}
+      badge={busy ? "Accepting" : BADGES[hasModel ? "ready" : status]}
       modelId={hasModel ? modelId : null}
       action={{
         label: generateLabel(busy, undefined, "Generate"),
         busy,
         canGenerate:
-          status === "ready" &&
+          status !== "loading" &&
           hasModel &&
           !busy &&
           !blocked &&
@@ -96,12 +96,12 @@ export function SongQuickComposer(props: ComposerProps<"song">) {
           if (request) await submission.submit(draft, request);
           else submission.setFailure(INCOMPLETE_CHOICES);
         },
-        statusMessage: busy ? "Creating durable song…" : (loadFailure ?? submission.failure),
+        statusMessage: busy ? "Creating durable song…" : (submission.failure ?? loadFailure),
       }}
       // Until the link is there, its line is kept free, so that the page doesn't jump.
       footer={
         footer &&
-        (status !== "ready" ? (
+        (!options ? (
           <span className="h-4" />
         ) : typeof footer === "function" ? (
           footer(handoff)

@@ -147,7 +147,7 @@ export function useSongComposer(props: SongComposerProps) {
       label: generateLabel(busy, projectId, "Generate song"),
       busy,
       canGenerate:
-        catalog.status === "ready" &&
+        !isLoading &&
         hasModel &&
         !busy &&
         !blocked &&
@@ -162,7 +162,7 @@ export function useSongComposer(props: SongComposerProps) {
         ? null
         : isLoading
           ? "Loading song options…"
-          : (catalog.failure ?? submission.failure),
+          : (submission.failure ?? catalog.failure),
     },
   };
 }

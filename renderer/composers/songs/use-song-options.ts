@@ -17,24 +17,24 @@ const NO_MODELS: readonly string[] = [];
 
 /** The catalogue and the models on offer. After a failed load, those of the last good one stand. */
 export function useSongOptions(cloudGenerationEnabled: boolean) {
-  const load = useCallback(
-    () => Promise.all([apiGetSongOptions(), loadModelOffer(MODEL_SOURCE, cloudGenerationEnabled)]),
-    [cloudGenerationEnabled],
-  );
+  const load = useCallback(async () => {
+    const offering = loadModelOffer(MODEL_SOURCE, cloudGenerationEnabled);
+    const [options, offer] = await Promise.all([apiGetSongOptions(), offering]);
+    return { ...offer, options };
+  }, [cloudGenerationEnabled]);
   const { value, status, failure, unanswered, reload } = useLastGood(load);
-  const [options, offer] = value ?? [];
-  const availableModelIds = offer?.modelIds ?? NO_MODELS;
+  const availableModelIds = value?.modelIds ?? NO_MODELS;
   return {
     status,
     failure:
       status === "failed" ? describeFailure(failure) || "Could not load song options." : null,
     unanswered,
-    options,
+    options: value?.options,
     availableModelIds,
     defaultModelId: pickDefaultSongModel(
       availableModelIds.includes(FIXED_SONG_MODEL.id),
       false,
-      offer?.cloud,
+      value?.cloud,
     ),
     reload,
   };
