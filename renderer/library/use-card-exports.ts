@@ -2,7 +2,7 @@ import { useCallback, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import type { GeneratedAudioExportFormat, GeneratedAudioExportRange } from "../../shared/exports";
 import { audiogramPath, getGeneratedAudioOwner } from "../api/generated-audio-owner";
-import { useTrimSaves } from "../editor/trim/trim-saves";
+import { TRIM_NOT_SAVED, useTrimSaves } from "../editor/trim/trim-saves";
 import { exportGeneratedAudioWithToast } from "../page-kit/export-reports";
 import { notify } from "../page-kit/notify";
 import type { LibraryCardItem } from "./library-card-items";
@@ -22,7 +22,7 @@ export function useCardExports() {
       if (running.current.has(id)) return;
       setExportingIds(new Set(running.current.add(id)));
       if (await trimSaves.retry(variationId)) await leave();
-      else notify.error("Couldn’t save the trim. Try again.");
+      else notify.error(TRIM_NOT_SAVED);
       running.current.delete(id);
       setExportingIds(new Set(running.current));
     },

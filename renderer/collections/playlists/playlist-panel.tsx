@@ -117,6 +117,7 @@ export function PlaylistPanel(props: PlaylistPanelProps) {
 }
 
 function PlaylistMenu({
+  playlist,
   busy,
   store,
   onAsk,
@@ -124,6 +125,7 @@ function PlaylistMenu({
 }: PlaylistPanelProps & { exportable: boolean }) {
   const [open, setOpen] = useState(false);
   const trimSaves = useTrimSaves();
+  const takeIds = availablePlaylistAudio(playlist).map(({ variationId }) => variationId);
 
   return (
     <DropdownMenu open={open} onOpenChange={(wanted) => setOpen(wanted && !busy)}>
@@ -146,7 +148,7 @@ function PlaylistMenu({
         </DropdownMenuItem>
         <DropdownMenuItem
           disabled={busy || !exportable}
-          onSelect={() => store.downloadZip(trimSaves.flush())}
+          onSelect={() => store.downloadZip(trimSaves.retry(...takeIds))}
         >
           <Download />
           Download ZIP…

@@ -1,6 +1,7 @@
 import type { Playlist, PlaylistSummary } from "../../../shared/playlists";
 import { apiErrorMessage } from "../../api/api-client";
 import { reconcileListById } from "../../api/structural-reuse";
+import { TRIM_NOT_SAVED } from "../../editor/trim/trim-saves";
 import { isSameTrack } from "../../playback/engine/preview-track";
 import type { PersistentPreviewStore } from "../../playback/player/preview-store";
 import { Store } from "../../ui/store";
@@ -99,12 +100,12 @@ export class PlaylistsStore {
   }
 
   /** Edited trims may still be on their way to the host, which packs what it has stored. */
-  downloadZip(trimsStored: Promise<void>) {
+  downloadZip(trimsStored: Promise<boolean>) {
     return this.#runOnPlaylist(async ({ id }) => {
       let exportStatus: string | null = null;
       this.state.set({ exportStatus: "Preparing ZIP…" });
       try {
-        await trimsStored;
+        if (!(await trimsStored)) return this.state.set({ error: TRIM_NOT_SAVED });
         const result = await window.electronAPI?.exportPlaylist?.(id);
         if (!result) throw new Error("Export unavailable");
         if (result.status === "exported") exportStatus = `Saved ${result.fileName}`;

@@ -7,7 +7,7 @@ import type { TolmiraProject } from "../../../shared/projects";
 import { errorText } from "../../api/api-client";
 import { getProjectRequest, updateProjectRequest } from "../../api/projects-client";
 import { useLoaded } from "../../api/use-loaded";
-import { useTrimSaves } from "../../editor/trim/trim-saves";
+import { TRIM_NOT_SAVED, useTrimSaves } from "../../editor/trim/trim-saves";
 import type { LibraryCardItem } from "../../library/library-card-items";
 import { exportProjectAudioWithToast } from "../../page-kit/export-reports";
 import { notify } from "../../page-kit/notify";
@@ -112,18 +112,18 @@ function ProjectActions({ project, onEdited }: ProjectHeaderProps) {
   const [exporting, setExporting] = useState(false);
   const trimSaves = useTrimSaves();
   const navigate = useNavigate();
-  const hasAudio = Object.values(GENERATED_AUDIO_LIST_KEYS).some((list) =>
-    project[list].some((item) => item.officialVariationId),
-  );
+  const officialTakeIds = Object.values(GENERATED_AUDIO_LIST_KEYS)
+    .flatMap((list) => project[list].map((item) => item.officialVariationId))
+    .filter((id) => id !== null);
 
   async function exportAudio() {
     setExporting(true);
-    // An edited trim may still be on its way to the host.
-    await trimSaves.flush();
-    await exportProjectAudioWithToast(project.id, window.electronAPI?.exportTolmiraProjectAudio, {
-      ...notify,
-      error: () => notify.error("Couldn’t export Project audio"),
-    });
+    if (await trimSaves.retry(...officialTakeIds)) {
+      await exportProjectAudioWithToast(project.id, window.electronAPI?.exportTolmiraProjectAudio, {
+        ...notify,
+        error: () => notify.error("Couldn’t export Project audio"),
+      });
+    } else notify.error(TRIM_NOT_SAVED);
     setExporting(false);
   }
 
@@ -148,7 +148,7 @@ function ProjectActions({ project, onEdited }: ProjectHeaderProps) {
         <Button
           {...named("Export Project audio")}
           variant="outline"
-          disabled={!hasAudio}
+          disabled={officialTakeIds.length === 0}
           busy={exporting}
           onClick={exportAudio}
         >

@@ -25,6 +25,9 @@ interface Entry {
   told: boolean;
 }
 
+/** Why nothing has left: exports are made from the stored trim. */
+export const TRIM_NOT_SAVED = "Couldn’t save the trim. Try again.";
+
 const OF_WINDOW = new WeakMap<object, TrimSaves>();
 
 /** The save queues of this window, which its leave guard waits for. */
@@ -73,9 +76,10 @@ class TrimSaves implements UnsavedWork {
     return queue;
   }
 
-  /** Saves what is unsaved of one take, and answers whether its trim is stored. */
-  async retry(variationId: string) {
-    return this.#entries.get(variationId)?.queue.retry() ?? true;
+  /** Saves what is unsaved of these takes, and answers whether all their trims are stored. */
+  async retry(...variationIds: string[]) {
+    const saves = variationIds.map((id) => this.#entries.get(id)?.queue.retry() ?? true);
+    return !(await Promise.all(saves)).includes(false);
   }
 
   forget(variationId: string) {
@@ -90,7 +94,7 @@ class TrimSaves implements UnsavedWork {
   }
 
   async flush() {
-    await Promise.all([...this.#entries.values()].map(({ queue }) => queue.retry()));
+    await this.retry(...this.#entries.keys());
   }
 
   async #save(item: Item, variationId: string, trim: VariationTrim) {

@@ -4,11 +4,12 @@ import { getGeneratedAudioOwner } from "../../api/generated-audio-owner";
 import { exportGeneratedAudioWithToast } from "../../page-kit/export-reports";
 import { usePresetLeaveGuard } from "../../page-kit/preset-guard";
 import type { TrimSaveQueue } from "./trim-save-queue";
+import { TRIM_NOT_SAVED } from "./trim-saves";
 
 export type VariationEditorOperation =
   { status: "saving" | "exporting" } | { status: "succeeded" | "failed"; message: string };
 
-const SAVE_FAILED = { status: "failed", message: "Couldn’t save the trim. Try again." } as const;
+const SAVE_FAILED = { status: "failed", message: TRIM_NOT_SAVED } as const;
 
 /** What leaves the editor is made from the stored trim, so the trim is saved first. */
 export function useEditorOperation(saveQueue: TrimSaveQueue) {
