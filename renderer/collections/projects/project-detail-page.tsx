@@ -11,9 +11,10 @@ import { TRIM_NOT_SAVED, useTrimSaves } from "../../editor/trim/trim-saves";
 import type { LibraryCardItem } from "../../library/library-card-items";
 import { exportProjectAudioWithToast } from "../../page-kit/export-reports";
 import { notify } from "../../page-kit/notify";
-import { Button } from "../../ui/button";
+import { Button, type ButtonProps } from "../../ui/button";
 import { ButtonGroup } from "../../ui/button-group";
 import { cn } from "../../ui/class-names";
+import { Tooltip, TooltipContent, TooltipTrigger } from "../../ui/tooltip";
 import { DeleteProjectDialog } from "./delete-project-dialog";
 import { PROJECT_COVER_GRADIENT_STYLES, ProjectCover } from "./project-cover";
 import { ProjectDialog, type ProjectDraft } from "./project-dialog";
@@ -138,32 +139,30 @@ function ProjectActions({ project, onEdited }: ProjectHeaderProps) {
     notify.success("Project updated");
   }
 
-  const named = (name: string) => ({ "aria-label": name, title: name, size: "icon" }) as const;
   return (
     <>
       <ButtonGroup
         aria-label="Project actions"
         className="max-sm:absolute max-sm:top-6 max-sm:right-6 self-end"
       >
-        <Button
-          {...named("Export Project audio")}
-          variant="outline"
+        <ActionButton
+          label="Export Project audio"
           disabled={officialTakeIds.length === 0}
           busy={exporting}
           onClick={exportAudio}
         >
           {!exporting && <Download />}
-        </Button>
-        <Button {...named("Edit project")} variant="outline" onClick={() => setDialog("edit")}>
+        </ActionButton>
+        <ActionButton label="Edit project" onClick={() => setDialog("edit")}>
           <Pencil />
-        </Button>
-        <Button
-          {...named("Delete project")}
+        </ActionButton>
+        <ActionButton
+          label="Delete project"
           variant="destructive"
           onClick={() => setDialog("delete")}
         >
           <Trash2 />
-        </Button>
+        </ActionButton>
       </ButtonGroup>
       <ProjectDialog
         open={dialog === "edit"}
@@ -177,5 +176,16 @@ function ProjectActions({ project, onEdited }: ProjectHeaderProps) {
         onClose={() => setDialog(null)}
       />
     </>
+  );
+}
+
+function ActionButton({ label, ...props }: ButtonProps & { label: string }) {
+  return (
+    <Tooltip disableHoverableContent>
+      <TooltipTrigger asChild>
+        <Button variant="outline" size="icon" aria-label={label} {...props} />
+      </TooltipTrigger>
+      <TooltipContent sideOffset={4}>{label}</TooltipContent>
+    </Tooltip>
   );
 }

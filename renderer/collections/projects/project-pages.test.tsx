@@ -12,6 +12,7 @@ import { PersistentPreviewContext } from "../../playback/player/persistent-previ
 import { createPersistentPreviewStore } from "../../playback/player/preview-store";
 import { fakeNowPlaying } from "../../playback/testing/fake-now-playing";
 import { previewTrack } from "../../playback/testing/tracks";
+import { TooltipProvider } from "../../ui/tooltip";
 import { ProjectDetailPage } from "./project-pages";
 
 beforeEach(stopTime);
@@ -41,7 +42,9 @@ async function showFilm(...[answers, bridge]: Parameters<typeof fakeHost>) {
   ];
   const element = (
     <PlacesProvider>
-      <Outlet />
+      <TooltipProvider>
+        <Outlet />
+      </TooltipProvider>
     </PlacesProvider>
   );
   const router = createMemoryRouter([{ element, children }], {
