@@ -17,6 +17,7 @@ import { IconTile } from "../ui/icon-tile";
 import { BackToLibrary } from "./back-to-library";
 import { EditorFrame, EditorHeading } from "./editor-frame";
 import { scheduleEditorPreload } from "./editor-loaders";
+import { unsentPrompts } from "./unsent-prompt";
 
 /** An editor without an item. The first accepted request makes one, and leads to its editor. */
 export function GeneratedAudioCreatePage({ projectKind: kind }: { projectKind: ComposedKind }) {
@@ -57,7 +58,9 @@ const PROMPT_TARGETS: Record<ComposedKind, string> = {
 
 function FirstComposer({ kind }: { kind: ComposedKind }) {
   const { state } = useLocation();
-  const [prompt, setPrompt] = useState(() => promptFromNavigationState(state));
+  const handedOver = promptFromNavigationState(state);
+  const [prompt, setPrompt] = useState(handedOver);
+  const openTake = useOpenAcceptedTake(kind);
   return (
     <LazyComposer
       kind={kind}
@@ -66,7 +69,11 @@ function FirstComposer({ kind }: { kind: ComposedKind }) {
       onPromptChange={setPrompt}
       initialDraft={composerHandoffFromNavigationState(state, kind)}
       initialPresetSession={presetSessionFromNavigationState(state, kind)}
-      onAccepted={useOpenAcceptedTake(kind)}
+      onAccepted={(accepted) => {
+        // The library's words have become this take, even if they were changed here.
+        if (unsentPrompts.get(kind) === handedOver) unsentPrompts.delete(kind);
+        return openTake(accepted);
+      }}
     />
   );
 }

@@ -6,6 +6,7 @@ import { generatedAudioCreatePath } from "../api/generated-audio-owner";
 import { LazyComposer, useOpenAcceptedTake } from "../composers/lazy-composer";
 import { loadCreateModule } from "../editor/create-page-loader";
 import { scheduleEditorPreload } from "../editor/editor-loaders";
+import { unsentPrompts } from "../editor/unsent-prompt";
 import { preload } from "../page-kit/lazy-component";
 import { prefersReducedMotion } from "../ui/reduced-motion";
 import { GENERATED_AREAS } from "./library-areas";
@@ -32,13 +33,19 @@ export function LibraryHero({ kind, ref }: HeroProps) {
 
 /** The prompt lives here, so that typing never draws the list. */
 function HeroComposer({ kind, ref }: HeroProps) {
-  const [prompt, setPrompt] = useState("");
+  const [prompt, setPrompt] = useState(unsentPrompts.get(kind) ?? "");
+  const openTake = useOpenAcceptedTake(kind);
   const promptField = useRef<HTMLTextAreaElement>(null);
   useEffect(() => scheduleEditorPreload(kind), [kind]);
 
+  function changePrompt(changed: string) {
+    setPrompt(changed);
+    unsentPrompts.set(kind, changed);
+  }
+
   useImperativeHandle(ref, () => ({
     reusePrompt(reused) {
-      setPrompt(reused);
+      changePrompt(reused);
       requestAnimationFrame(() => {
         const still = prefersReducedMotion();
         promptField.current?.focus({ preventScroll: true });
@@ -59,9 +66,12 @@ function HeroComposer({ kind, ref }: HeroProps) {
       heading={heading}
       fallback={<div className="min-h-76">{heading}</div>}
       prompt={prompt}
-      onPromptChange={setPrompt}
+      onPromptChange={changePrompt}
       promptRef={promptField}
-      onAccepted={useOpenAcceptedTake(kind)}
+      onAccepted={(accepted) => {
+        unsentPrompts.delete(kind);
+        return openTake(accepted);
+      }}
       footer={(handoff) => (
         <Link
           to={createPath}

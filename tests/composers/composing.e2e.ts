@@ -66,13 +66,19 @@ it("carries the form to the full editor, where a take is stopped, retried and re
   const app = await launch();
   scriptSidecar(app, { jobs: [{ kind: "stable-audio", stall: true }] });
   const page = app.mainWindow;
-  await page.getByRole("heading", { level: 1 }).waitFor();
+  const tones = page.getByRole("link", { name: "Tones" }).first();
+  const prompt = page.getByRole("textbox", { name: /^Describe/ });
+  await tones.click();
+  await prompt.fill("soft");
+  await page.getByRole("link", { name: "Settings" }).click();
+  await page.getByRole("heading", { name: "Settings", level: 1 }).waitFor();
   const asked: string[] = [];
   page.on("request", (request) => asked.push(new URL(request.url()).pathname));
-  await page.getByRole("link", { name: "Tones" }).first().click();
+  await tones.click();
   await button(page, "Alarm").click();
   await page.getByRole("spinbutton", { name: "Duration" }).fill("6");
-  await page.getByRole("textbox", { name: /^Describe/ }).pressSequentially("soft bells");
+  await prompt.press("End");
+  await prompt.pressSequentially(" bells");
   const composerRequests = asked.filter((path) => /^\/api\/(models|tones\/presets)/.test(path));
   expect(composerRequests.sort()).toEqual(["/api/models", "/api/tones/presets"]);
 
@@ -85,13 +91,11 @@ it("carries the form to the full editor, where a take is stopped, retried and re
   await press(page.getByRole("link", { name: "Open full editor" }));
   await page.getByRole("heading", { name: "Empty Tone editor" }).waitFor();
   expect(await form()).toEqual(["soft bells", "Alarm", "6"]);
-  const words = page.getByRole("textbox", { name: "Prompt" });
-  await words.fill("softer bells");
+  await page.getByRole("textbox", { name: "Prompt" }).fill("softer bells");
   await page.getByRole("link", { name: "Models" }).click();
   await page.getByRole("heading", { name: "Models", level: 1 }).waitFor();
   await page.goBack();
   await expect.poll(form).toEqual(["softer bells", "Alarm", "6"]);
-  await words.fill("soft bells");
   await press(button(page, "Generate tone"));
 
   await take(page, 1)
@@ -109,16 +113,16 @@ it("carries the form to the full editor, where a take is stopped, retried and re
 
   await page.goBack();
   await page.getByRole("heading", { name: "Empty Tone editor" }).waitFor();
-  expect(await form()).toEqual(["soft bells", "Alarm", "6"]);
+  expect(await form()).toEqual(["softer bells", "Alarm", "6"]);
 
-  await visit(app, "/tones");
+  await tones.click();
+  expect(await prompt.inputValue()).toBe("");
   await page
     .getByRole("article", { name: "Morning" })
     .getByRole("button", { name: "Open options" })
     .click();
   await page.getByRole("menuitem", { name: "Reuse prompt" }).click();
-  const prompt = page.getByRole("textbox", { name: /^Describe/ });
-  await expect.poll(() => prompt.inputValue()).toBe("soft bells");
+  await expect.poll(() => prompt.inputValue()).toBe("softer bells");
   await expect.poll(() => hasFocus(prompt)).toBe(true);
 });
 
@@ -141,6 +145,9 @@ it("says what to install, and finds a model that was installed meanwhile", async
   await button(page, "Generate").click();
   await clock(page).waitFor();
   expect(await page.getByRole("combobox", { name: "Model" }).innerText()).toContain("(S)");
+
+  await page.getByRole("link", { name: "Samples" }).click();
+  expect(await page.getByRole("textbox", { name: /^Describe/ }).inputValue()).toBe("");
 });
 
 async function installedAudioModels({ api }: Application) {

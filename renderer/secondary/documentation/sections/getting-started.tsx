@@ -24,9 +24,9 @@ export function GettingStartedSection() {
           ringtones and alarms.
         </li>
         <li>
-          <strong>Describe the result.</strong> A few words at the top of the page are enough.{" "}
-          <em>Open full editor</em> leads to all fields, in <em>Simple</em> or <em>Advanced</em>{" "}
-          mode.
+          <strong>Describe the result.</strong> A few words at the top of the page are enough, and
+          stay there until you generate them. <em>Open full editor</em> leads to all fields, in{" "}
+          <em>Simple</em> or <em>Advanced</em> mode.
         </li>
         <li>
           <strong>Generate.</strong> The editor opens and shows the progress. You can leave it: the
