@@ -113,8 +113,10 @@ it("hides an item while it is being deleted, and brings it back when the host re
   deletion.give(refusal(409, "Stop the generation first."));
   await passTime();
   expect(screen.getByRole("alert").textContent).toBe("Stop the generation first.");
-  await passTime(2000);
+  await passTime(9000);
   expect(titles()).toEqual(["Kick", "Keys", "Pad"]);
+  screen.getByText("Stop the generation first.");
+  await passTime(1000);
   expect(screen.queryByRole("alert")).toBeNull();
 });
 

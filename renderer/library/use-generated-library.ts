@@ -14,16 +14,19 @@ interface Library {
   items: LibraryCardItem[];
   /** No answer, good or bad, has come yet. */
   loading: boolean;
-  /** Why the last refresh or deletion failed. The next good refresh clears it. */
+  /** Why the last refresh failed. The next good one clears it. */
   error: string | null;
 }
 
 const REFRESH_PAUSE_MS = 2000;
+/** Long enough to read two sentences, which the time to the next refresh is not. */
+const DELETION_ERROR_MS = 10_000;
 
 /** The user's items of one kind, kept fresh. A refresh that brings nothing new renders nothing. */
 export function useGeneratedLibrary(kind: GeneratedAudioProjectKind) {
   const [library, accept, latest] = useAnswer<Library>({ items: [], loading: true, error: null });
   const [deletingId, setDeletingId] = useState<string | null>(null);
+  const [deletionError, setDeletionError] = useState<string | null>(null);
   /** Keeps a refresh that overlaps a deletion from bringing the item back. */
   const removedIds = useRef(new Set<string>());
   const player = useContext(PersistentPreviewContext);
@@ -56,22 +59,28 @@ export function useGeneratedLibrary(kind: GeneratedAudioProjectKind) {
     };
   }, [kind, plural, accept, latest]);
 
+  useEffect(() => {
+    if (deletionError === null) return;
+    const timer = setTimeout(setDeletionError, DELETION_ERROR_MS, null);
+    return () => clearTimeout(timer);
+  }, [deletionError]);
+
   async function deleteItem(deleted: LibraryCardItem) {
     const { id } = deleted;
     if (deletingId !== null) return;
     removedIds.current.add(id);
     setDeletingId(id);
-    accept({ ...latest.current, error: null });
+    setDeletionError(null);
     try {
       await deleteLibraryItem(deleted, player);
       accept({ ...latest.current, items: latest.current.items.filter((item) => item.id !== id) });
     } catch (failure) {
       removedIds.current.delete(id);
-      accept({ ...latest.current, error: errorText(failure, `Failed to delete ${noun}.`) });
+      setDeletionError(errorText(failure, `Failed to delete ${noun}.`));
     } finally {
       setDeletingId(null);
     }
   }
 
-  return { ...library, deletingId, deleteItem };
+  return { ...library, error: deletionError ?? library.error, deletingId, deleteItem };
 }
