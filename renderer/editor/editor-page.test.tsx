@@ -107,6 +107,7 @@ it("knows of each chosen take whether its seed was typed", async () => {
   screen.getByText("from this take");
 });
 
+const FAILED = { status: "failed" } as const;
 const BROKEN = { code: "worker_died", message: "It broke." };
 
 it.each<[Take, text: string, button: string | null]>([
@@ -119,8 +120,7 @@ it.each<[Take, text: string, button: string | null]>([
   [{ status: "completed", trim: null }, "Completed", null],
 ])("a take with %j says %s and offers %s", async (take, text, button) => {
   openEditor(item(take));
-  // The row of a take that can be stopped is open.
-  if (!button?.startsWith("Stop")) await press("Expand details for Variation 1");
+  if (take.status === "completed") await press("Expand details for Variation 1");
   const row = within(await screen.findByRole("article"));
   const action = row.queryByRole<HTMLButtonElement>("button", { name: /^(Stop|Retry)$/ });
   const said =
@@ -130,6 +130,27 @@ it.each<[Take, text: string, button: string | null]>([
   expect(action && `${action.textContent}${action.disabled ? ", disabled" : ""}`).toBe(button);
 });
 
+it("opens the row of the latest take when that needs the user, beside the one that they opened", async () => {
+  const [official, failed] = [
+    { isOfficial: true },
+    { isOfficial: false, status: "failed" },
+  ] as const;
+  const { host } = openEditor(item(official, failed, { ...failed, status: "running" }));
+  const openRows = () =>
+    screen
+      .queryAllByRole("button", { name: /^Collapse/ })
+      .map((button) => button.getAttribute("aria-label")?.at(-1));
+  await screen.findByRole("button", { name: "Stop" });
+  expect(openRows()).toEqual(["3"]);
+  await press("Collapse details for Variation 3");
+  await press("Expand details for Variation 2");
+  host.answers["GET /api/samples/a"] = item(official, failed, failed);
+  await screen.findByRole("button", { name: "Collapse details for Variation 3" });
+  expect(openRows()).toEqual(["3", "2"]);
+  await press("Expand details for Variation 1");
+  expect(openRows()).toEqual(["1", "3"]);
+});
+
 it("makes one change at a time, and shows the host's sentence for a refused one", async () => {
   const { host } = openEditor(item({ status: "cancelled" }));
   const retry = heldAnswer();
@@ -137,7 +158,6 @@ it("makes one change at a time, and shows the host's sentence for a refused one"
   host.answers["PUT /api/samples/a/title"] = ({ title }: { title: string }) => ({
     project: { ...item({ status: "cancelled" }).project, title },
   });
-  await press("Expand details for Variation 1");
   await press("Retry");
   await press("Rename sample");
   await userEvent.keyboard("Night keys{Enter}");
@@ -150,8 +170,6 @@ it("makes one change at a time, and shows the host's sentence for a refused one"
   expect(screen.queryByText("Stop the active variation first.")).toBeNull();
   expect(document.activeElement).toBe(screen.getByRole("button", { name: "Rename sample" }));
 });
-
-const FAILED = { status: "failed" } as const;
 
 it.each<[string, Take[], asksAgain: boolean]>([
   ["more variations", [FAILED, FAILED], false],

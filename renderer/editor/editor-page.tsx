@@ -20,14 +20,14 @@ import { useStore } from "../ui/store";
 import { BackToLibrary } from "./back-to-library";
 import { EditorFrame } from "./editor-frame";
 import { EditorStage } from "./editor-stage";
-import { selectedVariationOf, variationProgressLabel } from "./editor-view";
+import { selectedVariationOf } from "./editor-view";
 import { projectHasActiveWork } from "./project-loader";
 import { ProjectTitle } from "./project-title";
-import type { TrimSaveState } from "./trim/trim-save-queue";
 import { useTrimSaves } from "./trim/trim-saves";
 import { useGeneratedAudioProject } from "./use-generated-audio-project";
 import { useProjectMutation } from "./use-project-mutation";
 import { DeleteVariationDialog } from "./variations/delete-variation-dialog";
+import { useOpenRows } from "./variations/use-open-rows";
 import { useVariationActions, wasDeletedInEditor } from "./variations/variation-actions";
 import { GeneratedAudioVariationList } from "./variations/variation-list";
 
@@ -108,7 +108,7 @@ function Editor({ project, loader }: EditorProps) {
     reload: loader.refreshFresh,
   });
   const trimStates = useStore(useTrimSaves().states);
-  useOpenUrgentRow(project, selected, trimStates, list.actions.expand);
+  const rows = useOpenRows(project, selected, trimStates);
 
   const rename = (title: string) =>
     runProjectMutation(
@@ -145,6 +145,7 @@ function Editor({ project, loader }: EditorProps) {
         busy={mutationBusy}
         trimStates={trimStates}
         {...list}
+        {...rows}
       />
       <DeleteVariationDialog kind={kind} disabled={mutationBusy} {...deletion} />
       {actionError && (
@@ -154,28 +155,6 @@ function Editor({ project, loader }: EditorProps) {
       )}
     </EditorFrame>
   );
-}
-
-/**
- * A row opens by itself when it has the only Stop, for the selected take, or the only way to save a
- * trim that failed.
- */
-function useOpenUrgentRow(
-  { variations }: ProjectView,
-  selected: VariationView | undefined,
-  trimStates: Record<string, TrimSaveState | undefined>,
-  expand: (variationId: string) => void,
-) {
-  const isInWork = selected !== undefined && variationProgressLabel(selected) !== null;
-  const urgentIds = variations
-    .map(({ id }) => id)
-    .filter((id) => trimStates[id] === "error" || (isInWork && id === selected.id));
-  const [shownIds, setShownIds] = useState<string[]>([]);
-  if (urgentIds.join() !== shownIds.join()) {
-    const newlyUrgent = urgentIds.find((id) => !shownIds.includes(id));
-    if (newlyUrgent) expand(newlyUrgent);
-    setShownIds(urgentIds);
-  }
 }
 
 /** The address names the selected take. One that names none, or one that is gone, is corrected. */

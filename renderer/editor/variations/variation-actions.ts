@@ -14,8 +14,6 @@ import type { useProjectMutation } from "../use-project-mutation";
 /** The object stays the same between renders: a poll then redraws only the takes that changed. */
 export interface VariationActions {
   select(variationId: string): void;
-  /** Null closes the open row. */
-  expand(variationId: string | null): void;
   makeOfficial(variationId: string): Promise<unknown>;
   stop(variationId: string): Promise<unknown>;
   retry(variationId: string): Promise<unknown>;
@@ -44,7 +42,7 @@ export function wasDeletedInEditor(projectId: string) {
   return deletedItemIds.has(projectId);
 }
 
-/** What can be done with the takes of one item, and which of them is open or about to be deleted. */
+/** What can be done with the takes of one item, and which of them is about to be deleted. */
 export function useVariationActions(page: Page) {
   const { id: projectId, projectKind: kind } = page.project;
   const navigate = useNavigate();
@@ -52,8 +50,6 @@ export function useVariationActions(page: Page) {
   const { requestReplacement } = usePresetLeaveGuard();
   const { ensureDiskSpaceForGeneration } = useDiskSpace();
   const api = useMemo(() => generatedAudioProjectApi(kind), [kind]);
-  /** Undefined until the user has opened or closed a row. */
-  const [expandedVariationId, expand] = useState<string | null>();
   const [deleteTarget, setDeleteTarget] = useState<DeleteTarget | null>(null);
   const [deletingVariationId, setDeletingVariationId] = useState<string | null>(null);
   const latest = useLatest({ ...page, navigate, ensureDiskSpaceForGeneration });
@@ -61,7 +57,6 @@ export function useVariationActions(page: Page) {
   const actions = useMemo<VariationActions>(() => {
     const change = (action: () => Promise<unknown>) => latest.current.runProjectMutation(action);
     return {
-      expand,
       select: (id) => latest.current.navigate(generatedAudioEditorPath(kind, projectId, id)),
       makeOfficial: (id) =>
         change(async () => {
@@ -128,7 +123,6 @@ export function useVariationActions(page: Page) {
 
   return {
     actions,
-    expandedVariationId,
     deletingVariationId,
     deletion: {
       target: deleteTarget,

@@ -32,16 +32,16 @@ import { VariationDetailsPanel, type VariationDetailsProps } from "./variation-d
 interface VariationListProps extends Pick<VariationDetailsProps, "busy" | "actions"> {
   project: ProjectView;
   selectedVariationId: string | undefined;
-  /** Undefined means the official one, null none. */
-  expandedVariationId: string | null | undefined;
+  openRowIds: (string | null)[];
+  toggleRow(variationId: string, open: boolean): void;
   deletingVariationId: string | null;
   trimStates: Readonly<Record<string, TrimSaveState | undefined>>;
 }
 
 export function GeneratedAudioVariationList({
-  project: { projectKind, variations, officialVariationId },
+  project: { projectKind, variations },
   selectedVariationId,
-  expandedVariationId = officialVariationId,
+  openRowIds,
   deletingVariationId,
   trimStates,
   ...shared
@@ -64,7 +64,7 @@ export function GeneratedAudioVariationList({
           kind={projectKind}
           variation={variation}
           selected={variation.id === selectedVariationId}
-          expanded={variation.id === expandedVariationId}
+          expanded={openRowIds.includes(variation.id)}
           deleting={variation.id === deletingVariationId}
           isOnly={variations.length === 1}
           trimState={trimStates[variation.id] ?? "idle"}
@@ -93,14 +93,15 @@ interface RowProps extends VariationDetailsProps {
   expanded: boolean;
   deleting: boolean;
   isOnly: boolean;
+  toggleRow: VariationListProps["toggleRow"];
 }
 
 const GeneratedAudioVariationRow = memo(function GeneratedAudioVariationRow(props: RowProps) {
-  const { kind, variation, selected, expanded, deleting, isOnly, busy, actions } = props;
+  const { kind, variation, selected, expanded, deleting, isOnly, busy, actions, toggleRow } = props;
   const { id, ordinal, tempoBpm, musicalKey, isOfficial } = variation;
   const hasOptions = variationProgressLabel(variation) === null && (!isOfficial || isOnly);
   return (
-    <Collapsible asChild open={expanded} onOpenChange={(open) => actions.expand(open ? id : null)}>
+    <Collapsible asChild open={expanded} onOpenChange={(open) => toggleRow(id, open)}>
       <article
         aria-label={`Variation ${ordinal}`}
         className={cn(
