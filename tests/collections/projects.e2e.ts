@@ -47,6 +47,8 @@ it("gathers a sample under a cover, keeps both over a pulled plug, and deletes n
   await app.kill();
   page = await visit(await app.start(), "/projects");
   await shownCover().waitFor();
+  const requested: string[] = [];
+  page.on("request", (request) => requested.push(request.url()));
   await page.getByRole("link", { name: "Open Film" }).click();
   await page.getByRole("tab", { name: "Samples 1" }).click();
   await page.getByRole("article", { name: "Rain" }).waitFor();
@@ -59,6 +61,7 @@ it("gathers a sample under a cover, keeps both over a pulled plug, and deletes n
   );
 
   await shownCover().waitFor();
+  expect(requested.filter((url) => url.endsWith("/image"))).toEqual([]);
   await press("Edit project");
   await press("Remove current cover image");
   await press("Save changes");

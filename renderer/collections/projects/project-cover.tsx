@@ -22,7 +22,7 @@ export function ProjectCover({
 }) {
   const box = useRef<HTMLDivElement>(null);
   const url = useCoverUrl(box, project);
-  const [decodedUrl, setDecodedUrl] = useState<string>();
+  const [decodedUrl, setDecodedUrl] = useState(url);
   const shown = url !== null && url === decodedUrl;
   return (
     <div
@@ -41,7 +41,7 @@ export function ProjectCover({
         <img
           src={url}
           alt=""
-          decoding="async"
+          decoding="sync"
           draggable={false}
           onLoad={() => setDecodedUrl(url)}
           className={cn(
@@ -54,22 +54,27 @@ export function ProjectCover({
   );
 }
 
+/** The cover of each Project as it was last seen, in some 100 KB. */
+const seenCovers = new Map<string, { revision: string; url: string }>();
+
 /** Fetched when the box first nears the window, and anew only for another revision. */
 function useCoverUrl(
   box: RefObject<HTMLElement | null>,
   { id, hasCoverImage, coverRevision }: TolmiraProject,
 ) {
-  const [fetched, setFetched] = useState<{ revision: string; url: string } | null>(null);
+  const [cover, setCover] = useState(seenCovers.get(id));
+  const url = cover?.revision === coverRevision ? cover.url : null;
+  const isMissing = hasCoverImage && url === null;
   useEffect(() => {
-    if (!hasCoverImage || !box.current) return;
-    let url: string | undefined;
+    if (!isMissing || !box.current) return;
     let wanted = true;
 
     async function fetchCover() {
-      const blob = await fetchProjectImage(id).catch(() => null);
-      if (!blob || !wanted) return;
-      url = URL.createObjectURL(blob);
-      setFetched({ revision: coverRevision, url });
+      const fetched = await fetchSmallCover(id).catch(() => null);
+      if (!fetched || !wanted) return;
+      const seen = { revision: coverRevision, url: fetched };
+      seenCovers.set(id, seen);
+      setCover(seen);
     }
 
     const observer = new IntersectionObserver(
@@ -84,8 +89,25 @@ function useCoverUrl(
     return () => {
       wanted = false;
       observer.disconnect();
-      if (url) URL.revokeObjectURL(url);
     };
-  }, [box, id, hasCoverImage, coverRevision]);
-  return fetched?.revision === coverRevision ? fetched.url : null;
+  }, [box, id, isMissing, coverRevision]);
+  return url;
+}
+
+/** In pixels. Enough for the largest box on a Retina display. */
+const SHORTER_SIDE = 720;
+
+/** A photo takes half a second to decode. Its small copy is there with the page's first frame. */
+async function fetchSmallCover(projectId: string) {
+  const photo = await createImageBitmap(await fetchProjectImage(projectId));
+  const scale = Math.min(1, SHORTER_SIDE / Math.min(photo.width, photo.height));
+  const canvas = document.createElement("canvas");
+  canvas.width = photo.width * scale;
+  canvas.height = photo.height * scale;
+  const context = canvas.getContext("2d");
+  if (!context) return null;
+  context.imageSmoothingQuality = "high";
+  context.drawImage(photo, 0, 0, canvas.width, canvas.height);
+  photo.close();
+  return canvas.toDataURL("image/webp");
 }
