@@ -57,7 +57,7 @@ export function WideFrame<Entry extends Idea>(props: WideFrameProps<Entry>) {
       <PromptColumn {...props} />
       <RecipeCard {...props} />
       {/* It hangs below, so that it moves nothing, and is wide, so that it hides little of the page. */}
-      <div className="absolute inset-x-4 top-full z-10 -mt-1.5 flex justify-end">
+      <div className="absolute inset-x-4 top-full z-10 mt-0.5 flex justify-end">
         <StatusLine message={props.action.statusMessage} className="shadow-floating" />
       </div>
     </div>
