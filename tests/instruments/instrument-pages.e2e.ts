@@ -82,6 +82,10 @@ it("plays Jam by keys and pointer, lets no note hang, and closes only once all i
   await mouse.up();
   await keyboard.up("KeyG");
 
+  await button(page, "Save prompt to this preset").dblclick({ delay: 150 });
+  await takesInput(page, /^Pause/);
+  expect(await page.getByRole("textbox").inputValue()).toBe("Slow\nharps");
+
   const chaos = page.getByRole("slider", { name: "Chaos" });
   await chaos.focus();
   await keyboard.press("Tab");

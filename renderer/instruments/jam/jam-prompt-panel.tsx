@@ -54,7 +54,11 @@ export function JamPromptPanel({ state, actions }: JamViewProps) {
         ) : (
           <PromptField state={state} actions={actions} />
         )}
-        <div className="flex justify-center gap-1">
+        {/* Restore takes the place of Save, where a double click would undo the save. */}
+        <div
+          onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
+          className="flex justify-center gap-1"
+        >
           {!isAudio && state.presetIsDirty && (
             <IconButton
               icon={Save}
