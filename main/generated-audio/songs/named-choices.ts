@@ -160,9 +160,13 @@ function bpmIn(direction: string) {
   return isIntegerBetween(bpm, MIN_TEMPO_BPM, MAX_TEMPO_BPM) ? bpm : undefined;
 }
 
-function nearestTempo({ tempoBpm }: SongSubgenre, bpm: number) {
+export function nearestTempo(
+  { tempoBpm }: SongSubgenre,
+  bpm: number,
+  open: readonly SongTempoId[] = SONG_TEMPO_IDS,
+) {
   const distance = (id: SongTempoId) => Math.abs(tempoBpm[id] - bpm);
-  return SONG_TEMPO_IDS.reduce((best, id) => (distance(id) < distance(best) ? id : best));
+  return open.reduce((best, id) => (distance(id) < distance(best) ? id : best));
 }
 
 function orAll<Value>(named: readonly Value[], all: readonly Value[]) {

@@ -23,7 +23,14 @@ import { jsonObject, topLevelJsonStringProperty } from "../../reply-json";
 import { subgenreInstrumentPool } from "../catalog/catalog-records";
 import { SONG_MOODS } from "../catalog/song-catalog";
 import { automaticSimpleInstruments, automaticSongInstrumentBounds } from "../ensemble";
-import { openMoods, openStyles, openSubgenres, openTempos, tempoBpmFor } from "../named-choices";
+import {
+  nearestTempo,
+  openMoods,
+  openStyles,
+  openSubgenres,
+  openTempos,
+  tempoBpmFor,
+} from "../named-choices";
 import { SeededDraws } from "../seeded-draws";
 import { isFullDirection, normalizeSongPrompt } from "../song-prompt";
 import {
@@ -110,7 +117,7 @@ function applySelection(fallback: SongRecipe, request: SimpleSongInput, reply: R
   // The model isn't told which of the four suit the direction.
   const tempo = memberOf("tempo", chosen("tempo"), SONG_TEMPO_IDS);
   const tempos = openTempos(subgenre, request);
-  const tempoChoice = tempos.includes(tempo) ? tempo : (tempos[0] ?? tempo);
+  const tempoChoice = nearestTempo(subgenre, subgenre.tempoBpm[tempo], tempos);
 
   const claimed = textsOf(reply.instruments);
   const pool = subgenreInstrumentPool(subgenre);

@@ -43,6 +43,12 @@ describe("a simple reply", () => {
     ]);
   });
 
+  it("gets the tempo nearest to its own that suits the words", () => {
+    const request = simpleSong({ prompt: "classic rock" });
+    const reply = { ...CLASSIC_ROCK_REPLY, tempo: "very-fast" };
+    expect(applyPreparedSong(answered(request, reply))?.recipe.tempoChoice).toBe("fast");
+  });
+
   it.each([
     { styleId: "club" },
     { moodId: "ethereal" },
