@@ -65,14 +65,16 @@ it.each([
   expect(JSON.parse(text)).toMatchObject({ title });
 });
 
-it("names a song after a thing, wherever the direction speaks of it", () => {
-  const userDirection = "Slow piano, opening into the sparse, for a warehouse";
+it.each([
+  ["Slow piano, opening into the sparse, for a warehouse", "Warehouse"],
+  ["a song about my dog who loves fishing", "Dog"],
+])("names a song after the thing that %j speaks of", (userDirection, thing) => {
   const titlePrompt = songTitlePrompt({
     userDirection,
     recipe: resolveSimpleSong(simpleSong(), 1),
   });
   for (const jobId of ["one", "two", "three"]) {
-    expect(JSON.parse(reply(titlePrompt, jobId)).titleCandidates[0]).toContain("Warehouse");
+    expect(JSON.parse(reply(titlePrompt, jobId)).titleCandidates[0]).toContain(thing);
   }
 });
 

@@ -32,11 +32,11 @@ const WHEN = [
 
 /** Words that describe music or its making, and so name no song. */
 const SHOP_TALK =
-  /echo|tape|cassette|vinyl|analog|ties$|style|instrument|music|song|track|beat|bass|drum|rhythm|section|groove|melody|pulse|player|verse|chorus|theme|around|figure|motif|tempo|solo|piece|^cue$|quartet|^builds$|^m(aj|in)or$|^key$/;
+  /echo|tape|cassette|vinyl|analog|ties$|style|instrument|music|song|tune|track|beat|bass|drum|rhythm|section|groove|melody|pulse|player|verse|chorus|theme|around|figure|motif|tempo|solo|piece|^cue$|quartet|^builds$|^m(aj|in)or$|^key$/;
 
 /** Words that only tell what something is like: nobody outruns the sparse. */
 const DESCRIBING =
-  /^(slow|fast|soft|hard|loud|quiet|calm|sad|happy|dark|light|bright|warm|cold|deep|high|low|wide|open|full|thin|sparse|dense|big|small|little|long|short|old|new|young|late|early|empty|lonely|heavy|hazy|dusty|dreamy|smoky|gentle|simple|strange|wild|free)$|.{3}(ic|al|ful|ous|less|ish|ed|ly)$|.{4}ive$|(?<!morn|even|spr)ing$/;
+  /^(bit|lot|kind|asleep|slow|fast|soft|hard|loud|quiet|calm|sad|happy|dark|light|bright|warm|cold|deep|high|low|wide|open|full|thin|sparse|dense|big|small|little|long|short|old|new|young|late|early|empty|lonely|heavy|hazy|dusty|dreamy|smoky|gentle|simple|strange|wild|free)$|.{3}(ic|al|ful|ous|less|ish|ed|ly)$|.{4}ive$|(?<!morn|even|spr)ing$/;
 
 const TIMES = /dawn|dusk|day|night|morning|evening|noon|sunset|sunrise|spring|summer|autumn|winter/;
 
@@ -62,10 +62,10 @@ export function songTitles({ brief, existingTitles }: SongTitleInput, random: Ra
 /** The places and things that a direction sets its music in: "for a warehouse", "by the sea". */
 function picturesIn(direction: string) {
   const [, ...settings] = direction.split(
-    /\b(?:in|on|at|for|of|by|under|over|through|across|into|from|like|above|along)\b/i,
+    /\b(?:about|my|our|the|a|in|on|at|for|of|by|under|over|through|across|into|from|like|above|along)\b/i,
   );
   return settings
-    .map((setting) => setting.replace(/([.,;:!?]| and | with | that ).*/is, ""))
+    .map((setting) => setting.replace(/([.,;:!?]| (and|with|who|that|when|i) ).*/is, ""))
     .flatMap((setting) => keywords(setting).slice(-1))
     .filter(isPicture);
 }
