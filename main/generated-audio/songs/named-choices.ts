@@ -55,10 +55,7 @@ export function openTempos(subgenre: SongSubgenre, { prompt, tempo }: SimpleSong
   const bpm = bpmIn(prompt);
   if (bpm) return [nearestTempo(subgenre, bpm)];
   const isAskedFor = wishesIn(prompt).flat().includes(subgenre);
-  return orAll(
-    namedWords(prompt, SONG_TEMPO_IDS),
-    isAskedFor ? usualTempos(subgenre) : SONG_TEMPO_IDS,
-  );
+  return orAll(namedTempos(prompt), isAskedFor ? usualTempos(subgenre) : SONG_TEMPO_IDS);
 }
 
 /** The anchor of the choice, or the very tempo that the direction asks for: "house at 128 bpm". */
@@ -88,7 +85,7 @@ function wishesIn(direction: string): SongSubgenre[][] {
   const hints = namedWords(direction, Object.keys(HINTS));
   const styles = namedIn(direction, SONG_STYLES);
   const moods = namedIn(direction, SONG_MOODS);
-  const tempos = namedWords(direction, SONG_TEMPO_IDS);
+  const tempos = namedTempos(direction);
   return [
     namedMusic(music),
     namedMusic(direction),
@@ -104,15 +101,33 @@ function wishesIn(direction: string): SongSubgenre[][] {
 
 /** Of names in a row the last one tells what the music is: "experimental hip hop", "indie folk". */
 function namedMusic(direction: string) {
-  return namedIn(direction, [...SONG_GENRES, ...ALL_SUBGENRES], "last in a row").flatMap((named) =>
+  return namedIn(direction, ALL_MUSIC, "last in a row").flatMap((named) =>
     "subgenres" in named ? named.subgenres : named,
   );
 }
 
 const ALL_SUBGENRES = SONG_GENRES.flatMap((genre) => genre.subgenres);
+const ALL_MUSIC = [...SONG_GENRES, ...ALL_SUBGENRES];
+
+/** A refusal takes away the one name or word behind it: a "not too slow reggae song" is reggae. */
+const REFUSAL = "no|not|nothing|never|without|except|anything but|(do|does|is|should)n ?t";
+const BETWEEN =
+  "a|any|be(ing)?|get(s|ting)?|in|it|like|make|more|really|so|sound|that|the|to|too|very|want";
+const NAME_OR_WORD = `(${anyNameOf(ALL_MUSIC)}|\\w+)`;
+const REFUSED = new RegExp(
+  `\\b(${REFUSAL})( (${BETWEEN}))* ${NAME_OR_WORD}( or ${NAME_OR_WORD})*`,
+  "g",
+);
 
 function usualTempos({ id }: SongSubgenre): readonly SongTempoId[] {
   return USUAL_TEMPOS[id] ?? ["medium", "fast"];
+}
+
+/** What builds slowly, or has a slow intro, may well be fast. */
+function namedTempos(direction: string) {
+  const start = "(build|open|intro|start|begin)";
+  const slowStart = new RegExp(`slow(ly)?[ -]${start}|${start}\\w*( up| out| off)? slow`, "gi");
+  return namedWords(direction.replace(slowStart, ""), SONG_TEMPO_IDS);
 }
 
 function namedWords<Word extends string>(direction: string, words: readonly Word[]) {
@@ -126,11 +141,15 @@ function namedIn<Entry extends CatalogChoice>(
   entries: readonly Entry[],
   which?: "last in a row",
 ) {
-  const longestFirst = entries.flatMap(namesOf).sort((one, other) => other.length - one.length);
-  const name = `\\b(?:${longestFirst.join("|").replaceAll(" ", " ?")})(?=s?\\b)`;
+  const name = anyNameOf(entries);
   const pattern = new RegExp(which ? `${name}(?!s? ${name})` : name, "g");
-  const found = plain(direction).match(pattern)?.map(unspaced) ?? [];
+  const found = plain(direction).replace(REFUSED, "").match(pattern)?.map(unspaced) ?? [];
   return entries.filter((entry) => namesOf(entry).some((each) => found.includes(unspaced(each))));
+}
+
+function anyNameOf(entries: readonly CatalogChoice[]) {
+  const longestFirst = entries.flatMap(namesOf).sort((one, other) => other.length - one.length);
+  return `\\b(?:${longestFirst.join("|").replaceAll(" ", " ?")})(?=s?\\b)`;
 }
 
 function namesOf({ id, label }: CatalogChoice) {

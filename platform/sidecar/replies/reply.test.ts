@@ -55,6 +55,12 @@ it("picks what the words name", () => {
   expect(filled?.recipe).toMatchObject({ genre: "Techno" });
 });
 
+it("doesn't pick again and again what the words refuse", () => {
+  const request = simpleSong({ genreId: "hip-hop", subgenreId: "surprise", prompt: "not trap" });
+  const subgenres = ["one", "two", "three"].map((id) => prepared(request, id)?.recipe.subgenre);
+  expect(new Set(subgenres).size).toBeGreaterThan(1);
+});
+
 it.each([
   ["Steady close-miked footsteps on wet gravel", "Steady Close-miked Footsteps"],
   ["Single muted electric guitar chord stab with a tail", "Muted Electric Guitar Chord Stab"],
