@@ -112,7 +112,7 @@ const ALL_MUSIC = [...SONG_GENRES, ...ALL_SUBGENRES];
 /** A refusal takes away the one name or word behind it: a "not too slow reggae song" is reggae. */
 const REFUSAL = "no|not|nothing|never|without|except|anything but|(do|does|is|should)n ?t";
 const BETWEEN =
-  "a|any|be(ing)?|get(s|ting)?|in|it|like|make|more|really|so|sound|that|the|to|too|very|want";
+  "a|all|another|any|at|be(ing)?|get(s|ting)?|in|it|like|make|more|really|so|sound|that|the|to|too|very|want";
 const NAME_OR_WORD = `(${anyNameOf(ALL_MUSIC)}|\\w+)`;
 const REFUSED = new RegExp(
   `\\b(${REFUSAL})( (${BETWEEN}))* ${NAME_OR_WORD}( or ${NAME_OR_WORD})*`,

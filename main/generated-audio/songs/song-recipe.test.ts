@@ -53,7 +53,7 @@ it("follows the lists before the words, and the seed alone where the words name 
   });
   const recipeFor = (prompt: string) => resolveSimpleSong(simpleSong({ ...SURPRISES, prompt }), 5);
   expect(recipeFor("the noise of an old building")).toEqual(recipeFor(""));
-  expect(recipeFor("not too sad, and don't make it trap or deep house")).toEqual(recipeFor(""));
+  expect(recipeFor("not at all sad, and don't make it trap or deep house")).toEqual(recipeFor(""));
 });
 
 it.each([
