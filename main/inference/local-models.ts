@@ -8,6 +8,7 @@ import {
 } from "../../shared/prompt-assist-model";
 import { getCatalogModel } from "../models/catalog";
 import { isModelMutationActive } from "../models/mutation-guard";
+import { ModelStorageUnavailableError } from "../models/storage-root";
 import { isModelInstalled, modelRevisionRootAbs } from "../models/store/store";
 import { evaluateRuntimeCompatibility, getSystemInfo } from "../models/system-info";
 import { realPath } from "../storage/safe-paths";
@@ -65,14 +66,22 @@ export function targetJobFields(target: StableAudioTarget) {
   return { executionBackend, providerModelId, providerKeyFingerprint };
 }
 
-/** The language model that prepares requests, or null when none is installed that fits. */
+/** The language model that prepares requests, or null when none is at hand that fits. */
 export function installedPromptAssistModel(): PromptAssistModel | null {
-  const system = getSystemInfo();
-  const usableIds = PROMPT_ASSIST_MODELS.map(({ id }) => id).filter((id) => {
-    const model = getCatalogModel(id);
-    return model && isModelInstalled(id) && evaluateRuntimeCompatibility(model, system).compatible;
-  });
-  return pickPromptAssistModel(usableIds, system.totalMemoryBytes);
+  try {
+    const system = getSystemInfo();
+    const usableIds = PROMPT_ASSIST_MODELS.map(({ id }) => id).filter((id) => {
+      const model = getCatalogModel(id);
+      return (
+        model && isModelInstalled(id) && evaluateRuntimeCompatibility(model, system).compatible
+      );
+    });
+    return pickPromptAssistModel(usableIds, system.totalMemoryBytes);
+  } catch (error) {
+    // The models' drive is away, and the cloud can do without it.
+    if (error instanceof ModelStorageUnavailableError) return null;
+    throw error;
+  }
 }
 
 export function assertModelCanRun(modelId: string) {
