@@ -18,6 +18,7 @@ import {
 import { createMcpSettingsRouter } from "../routes/settings-mcp";
 import { serveRouter } from "../routes/testing/serve-router";
 import { setMcpPreferences } from "../services/mcp-preferences";
+import { setSetting } from "../storage/settings";
 import { serveMcpConnector } from "./connector";
 import { McpRuntime } from "./runtime";
 import { readRuntime } from "./runtime-record";
@@ -168,6 +169,11 @@ describe("the tools", () => {
     ]);
     await expect(call("make_coffee")).rejects.toThrow("not found");
     await queueIsEmpty();
+
+    setSetting("activeModelStorageLocation", join(temporaryFolder(), "unplugged"));
+    expect(await call("get_generation_options", { kind: "sample" })).toMatchObject({
+      message: expect.stringContaining("model storage is unavailable. Reconnect it"),
+    });
   });
 
   it("find titles by their letters, a page at a time", async () => {

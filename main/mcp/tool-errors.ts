@@ -15,6 +15,7 @@ import {
 } from "../inference/inference-errors";
 import { LibraryRelocatingError } from "../library/relocation-guard";
 import { LibraryStorageUnavailableError } from "../library/storage-root";
+import { ModelStorageUnavailableError } from "../models/storage-root";
 import { McpAccessError } from "../services/mcp-preferences";
 import { InvalidToolInputError, type Problem } from "./tool-input";
 
@@ -43,11 +44,8 @@ export function toolRefusal(error: unknown): { code: string; fields?: Problem[];
   if (error instanceof InvalidToolInputError) {
     return { code: "invalid_parameters", fields: error.problems, message: error.message };
   }
-  if (error instanceof LibraryStorageUnavailableError) {
-    const message =
-      "The library storage is unavailable. Reconnect it or update Storage in Tolmira Settings.";
-    return { code: "storage_unavailable", message };
-  }
+  if (error instanceof LibraryStorageUnavailableError) return storageUnavailable("library");
+  if (error instanceof ModelStorageUnavailableError) return storageUnavailable("model");
   for (const SafeError of SAFE_ERRORS) {
     if (!(error instanceof SafeError)) continue;
     const code = SafeError === InferenceServiceUnavailableError ? undefined : error.code;
@@ -58,4 +56,10 @@ export function toolRefusal(error: unknown): { code: string; fields?: Problem[];
     message:
       "Tolmira could not complete this operation. Check the app's status and try again with the same requestId if a submission response was lost.",
   };
+}
+
+/** The error's own message names the drive. */
+function storageUnavailable(store: "library" | "model") {
+  const message = `The ${store} storage is unavailable. Reconnect it or update Storage in Tolmira Settings.`;
+  return { code: "storage_unavailable", message };
 }
