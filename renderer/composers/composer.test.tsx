@@ -227,10 +227,11 @@ describe("the model", () => {
   it("is the cloud's while the drive of the installed ones is away", async () => {
     const answers = { ...WITH_KEYS, "GET /api/models": () => refusal(503, "No drive") };
     const composer = await openComposer(
-      "tone",
+      "sound-fx",
       { presentation: "hero", prompt: "bells", cloudGenerationEnabled: true },
       answers,
     );
+    screen.getByText("Ready");
     screen.getByText(/Couldn't load installed models/);
     expect(await composer.generate()).toMatchObject({ modelId: STABILITY_MODEL_ID });
   });

@@ -53,6 +53,6 @@ function badgeOf<K extends PromptedKind>({ form, generating, hasModel }: Compose
   if (form.busy) return "Generating";
   if (form.models === "loading") return "Loading";
   const { badges } = form.kind.texts;
-  if (badges && form.models === "failed") return badges.failed;
-  return badges && !hasModel ? badges.withoutModel : "Ready";
+  if (hasModel || !badges) return "Ready";
+  return form.models === "failed" ? badges.failed : badges.withoutModel;
 }

@@ -264,6 +264,7 @@ describe("the quick composer", () => {
       { presentation: "hero", prompt: "rain", cloudGenerationEnabled: true },
       { ...GEMINI, "GET /api/models": models },
     );
+    screen.getByText("Ready");
     screen.getByText("Uses Lyria 3.5 (Cloud), billed to your Google account.");
     screen.getByRole("combobox", { name: "Vocals" });
     expect(screen.queryByRole("combobox", { name: "Length" })).toBeNull();

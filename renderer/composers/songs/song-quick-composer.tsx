@@ -120,7 +120,7 @@ export function SongQuickComposer(props: ComposerProps<"song">) {
       />
       {status === "failed" && (
         <ComposerNotice>
-          Song options failed to load.{" "}
+          {options ? "Couldn't load installed models." : "Song options failed to load."}{" "}
           <Button variant="link" size="sm" onClick={catalog.reload}>
             Try again
           </Button>
