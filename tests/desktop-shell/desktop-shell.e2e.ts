@@ -156,6 +156,12 @@ it("asks in boxes that are no application windows", async () => {
   await picker.getByLabel("Location").fill("/no/such/folder");
   await picker.keyboard.press("Enter");
   expect(await picker.getByRole("alert").innerText()).toBe("There is no folder at this location.");
+  // It would offer caret browsing, as in the application's windows.
+  const leavesKeyToBrowser = await picker.evaluate(() => {
+    const key = new KeyboardEvent("keydown", { key: "F7", bubbles: true, cancelable: true });
+    return document.dispatchEvent(key);
+  });
+  expect(leavesKeyToBrowser).toBe(false);
   await picker.getByRole("button", { name: "Music/" }).click();
   await expect.poll(() => picker.getByLabel("Location").inputValue()).toMatch(/Music$/);
   await picker.getByRole("button", { name: "New Folder" }).click();

@@ -39,7 +39,7 @@ export function installWindowBehaviour({ post, on }: PageChannel, isMac: boolean
     const selectsPage = (ctrlKey || metaKey) && key === "a" && !isField(event);
     const isReadOnlyField = document.activeElement?.matches("input[readonly], textarea");
     if (selectsPage && !isReadOnlyField) event.preventDefault();
-    if (isCommand || opensBrowserPage || key === "F1" || key === "F5") event.preventDefault();
+    if (isCommand || opensBrowserPage || /^F[157]$/.test(key)) event.preventDefault();
   });
   for (const type of ["dragover", "drop"] as const) {
     addEventListener(type, (event) => {

@@ -3,6 +3,7 @@ import { iconUrl, readShellResource } from "../blank-page";
 import { browser, type Size } from "../browser";
 import { type ChromiumWindow, windowList } from "../browser-window";
 import type { WindowMessage } from "../page/messages";
+import { installWindowBehaviour } from "../page/window-behaviour";
 import type { Surface } from "../surface";
 import { PANEL_STYLE } from "./panel-style";
 
@@ -35,6 +36,12 @@ export function html(strings: TemplateStringsArray, ...values: HtmlValue[]): Htm
   };
   return new Html(strings.map((text, index) => text + render(values[index])).join(""));
 }
+
+/** The browser's own keys, menu and drops are blocked as in the application's windows. */
+const PREPARE_PAGE = `
+  (${installWindowBehaviour})({ post() {}, on() {} }, ${process.platform === "darwin"});
+  document.fonts.load("1em Pages").then(() => {}, () => {})
+`;
 
 /** A small window of the shell's own. It shows a form and waits for one of its buttons. */
 export class Panel {
@@ -86,7 +93,7 @@ export class Panel {
       <style>${new Html(font + PANEL_STYLE)}</style><form></form></html>`;
     const { page, targetId: frameId } = this.surface;
     await page.send("Page.setDocumentContent", { frameId, html: document.text });
-    await this.surface.evaluate(`document.fonts.load("1em Pages").then(() => {}, () => {})`);
+    await this.surface.evaluate(PREPARE_PAGE);
   }
 }
 
@@ -147,6 +154,5 @@ function awaitAction(content: string) {
       field.value = `${row.dataset.entry}`.replace(/\/$/, () => `/${name}`);
     };
     document.onkeyup = ({ key }) => key === "Escape" && answer();
-    document.oncontextmenu = () => false;
   });
 }
