@@ -1,7 +1,7 @@
 import { execFile } from "node:child_process";
 import { appendFileSync, existsSync, mkdirSync, renameSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { isProcessAlive } from "../main/frame/process-groups";
 import { REQUESTS } from "../main/generated-audio/testing/requests";
 import { developmentPaths } from "../main/upkeep/development-reset/reset-paths";
@@ -74,9 +74,11 @@ it("resets samples and effects, but not beside the running application, and leav
   expect(await reset("samples", "--yes")).toEqual([1, "Name one of: full, database, sample-sfx."]);
   expect(await reset("full")).toEqual([1, "Nothing was deleted."]);
   expect(await reset("sample-sfx", "--yes")).toEqual([0, ""]);
-  // As the application does while it runs.
-  claimInstanceLock(userData, () => {});
+  // As the application does while it runs. While it quits, a second launch would open it again.
+  const onSecondLaunch = vi.fn();
+  claimInstanceLock(userData, onSecondLaunch);
   expect(await reset("full", "--yes")).toEqual([1, "Tolmira is running. Quit it first."]);
+  expect(onSecondLaunch).not.toHaveBeenCalled();
 
   renameSync(userData, app.userData);
   await app.start();

@@ -108,7 +108,7 @@ class ChromiumApplication extends EventEmitter implements App {
     if (this.#ending) return;
     this.#ending = true;
     for (const window of windowList.all()) window.destroy();
-    if (this.#lock?.owned === false) await this.#lock.ownerWasTold;
+    if (this.#lock?.owned === false) await this.#lock.tellOwner();
     await browser.close();
     if (this.#relaunches) startSuccessor();
     // Node wants to leave its terminal as it was, and crashes where that is gone.
