@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { BrowserWindow, type BrowserWindowConstructorOptions } from "#desktop";
 import { setAwakeTimeout } from "../../shared/awake-timeout";
 import type { MenuAction } from "../../shared/menu-actions";
@@ -62,10 +63,12 @@ export function createApplicationWindow({
 /** Or the browser would show its own excuse. It does for a page that crashes again at once. */
 function reloadAfterCrash(window: BrowserWindow) {
   let lastCrashAt = Number.NEGATIVE_INFINITY;
-  window.webContents.on("render-process-gone", () => {
+  window.webContents.on("render-process-gone", async () => {
     const crashedJustNow = performance.now() - lastCrashAt < CRASH_LOOP_MS;
     lastCrashAt = performance.now();
-    if (crashedJustNow) return;
+    // Electron itself crashes when a page is loaded while it still tells of the crash.
+    await nextTurn();
+    if (crashedJustNow || window.isDestroyed()) return;
     window.loadURL(window.webContents.getURL()).catch((error) => {
       if (!window.isDestroyed()) reportDiagnosticError("Reloading a crashed page", error);
     });
