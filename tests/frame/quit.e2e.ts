@@ -116,7 +116,7 @@ it("ends quietly when it is told to quit while it starts", async () => {
 
 it("never starts when it is told to quit before the host listens", async () => {
   const app = await install({ home: "fresh" });
-  const quitAtOnce = `process.on('newListener',name=>name==='SIGTERM'&&setImmediate(()=>process.kill(process.pid,name)))`;
+  const quitAtOnce = `process.on('newListener',name=>name==='SIGTERM'&&process.nextTick(()=>process.kill(process.pid,name)))`;
   const env = { NODE_OPTIONS: `--import=data:text/javascript,${quitAtOnce}` };
   app.process = new HostProcess(app.home, { env });
   expect([await app.process.exited, app.log()]).toEqual([0, ""]);
