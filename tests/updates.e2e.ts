@@ -4,7 +4,7 @@ import { expect, it, onTestFinished } from "vitest";
 import { archiveBundle } from "../platform/update-feed/archive";
 import { UpdateFeedServer } from "../platform/update-feed/feed";
 import { CONTENTS, VERSION } from "../scripts/build/locations.mjs";
-import type { Application } from "./rig/application";
+import { type Application, ignoreIfClosed } from "./rig/application";
 import { install } from "./rig/launch";
 import { visit } from "./rig/pages";
 import { until } from "./rig/until";
@@ -33,6 +33,7 @@ async function installedCopy() {
   return { app, bundle };
 }
 
+/** Answers how to install it. */
 async function downloadUpdate(app: Application) {
   const page = await visit(await app.start(), "/settings");
   await page.getByRole("button", { name: "Check for updates" }).click();
@@ -48,7 +49,7 @@ async function downloadUpdate(app: Application) {
     },
     90_000,
   );
-  return restart;
+  return () => restart.click().catch((error) => ignoreIfClosed(page, error));
 }
 
 async function relaunchedVersion(app: Application) {
@@ -58,15 +59,15 @@ async function relaunchedVersion(app: Application) {
 
 it("comes back as it was from an install that fails, and as the new version from the next", async () => {
   const { app, bundle } = await installedCopy();
-  const failing = await downloadUpdate(app);
+  const restart = await downloadUpdate(app);
   writeFileSync(join(app.userData, "updates/update.zip"), "damaged since");
-  await failing.click();
+  await restart();
   expect(await app.answerBox("Reopen Tolmira")).toContain(
     "Tolmira stopped safely, but the update could not be installed.",
   );
   expect(await relaunchedVersion(app)).toBe(VERSION);
 
-  await (await downloadUpdate(app)).click();
+  await (await downloadUpdate(app))();
   expect(await relaunchedVersion(app)).toBe(NEXT);
   await app.start();
   await expect.poll(() => readdirSync(dirname(bundle))).toEqual(["Tolmira.app"]);

@@ -176,12 +176,13 @@ export class Application {
   }
 }
 
-/** Waits for an action that closes its own page, perhaps before Playwright has finished with it. */
+/** Waits for an action that closes its own page. */
 async function closing(page: Page, action: Promise<void>) {
   await action.catch((error) => ignoreIfClosed(page, error));
   await until("the panel to close", () => page.isClosed());
 }
 
-function ignoreIfClosed(page: Page, error: Error) {
+/** For a click that closes its own page, perhaps before Playwright has finished with it. */
+export function ignoreIfClosed(page: Page, error: Error) {
   if (!page.isClosed() && !/closed/.test(error.message)) throw error;
 }
