@@ -22,8 +22,7 @@ const MUSIC = "stable-audio-3-small-music";
 const SFX = "stable-audio-3-small-sfx";
 const STALL = { only: "same_s_encoder", stallAfterBytes: 100_000 };
 
-// A Mac is always asked what it is, so only other machines can pretend.
-describe.skipIf(process.platform === "darwin")("first-run setup", () => {
+describe("first-run setup", () => {
   const machine = (name: string) => ({
     TOLMIRA_MACHINE_PROFILE: fromRoot(`platform/machine/${name}.json`),
   });

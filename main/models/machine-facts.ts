@@ -12,11 +12,12 @@ let mac: MachineFacts | undefined;
 let profile: { path: string; facts: MachineFacts } | undefined;
 
 /**
- * A Mac is asked what it is. No other machine could run a model, so there a profile answers for it:
- * the shipped one, or the file named in TOLMIRA_MACHINE_PROFILE.
+ * A Mac is asked what it is. No other machine could run a model, so there the shipped profile answers
+ * for it. TOLMIRA_MACHINE_PROFILE names another, by which tests are the same on every machine.
  */
 export function machineFacts(): MachineFacts {
-  if (process.platform === "darwin") {
+  const { TOLMIRA_MACHINE_PROFILE } = process.env;
+  if (process.platform === "darwin" && !TOLMIRA_MACHINE_PROFILE) {
     mac ??= {
       platform: process.platform,
       arch: process.arch,
@@ -25,10 +26,10 @@ export function machineFacts(): MachineFacts {
     };
     return mac;
   }
-  const path = process.env.TOLMIRA_MACHINE_PROFILE || resourcePath("machine/profile.json");
+  const path = TOLMIRA_MACHINE_PROFILE || resourcePath("machine/profile.json");
   if (profile?.path !== path) {
     profile = { path, facts: readProfile(path) };
-    console.info(`[models] This is not a Mac; its machine facts come from the profile ${path}`);
+    console.info(`[models] The machine's facts come from the profile ${path}`);
   }
   return profile.facts;
 }

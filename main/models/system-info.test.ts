@@ -47,7 +47,7 @@ it.each([
   expect(hardwareRecommendation(requireCatalogModel(id), system)?.status).toBe(status);
 });
 
-it.skipIf(process.platform === "darwin")("reads the profile that the environment names", () => {
+it("reads the profile that the environment names", () => {
   expect(getSystemInfo()).toMatchObject({ isAppleSilicon: true, modelRoot: "~/Tolmira/Models" });
   vi.stubEnv("TOLMIRA_MACHINE_PROFILE", "platform/machine/intel-16gb.json");
   onTestFinished(() => void vi.unstubAllEnvs());

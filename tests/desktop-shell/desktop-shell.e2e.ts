@@ -120,13 +120,14 @@ it("serves the menu by mouse, keyboard and accelerator, and only what is enabled
 
   await page.getByLabel("Text").click({ button: "right" });
   const commands = page.getByRole("menuitem");
+  const modifier = process.platform === "darwin" ? "Cmd" : "Ctrl";
   expect((await commands.allInnerTexts()).map((text) => text.split("\n"))).toEqual([
-    ["Undo", "Ctrl+Z"],
-    ["Redo", "Ctrl+Shift+Z"],
-    ["Cut", "Ctrl+X"],
-    ["Copy", "Ctrl+C"],
-    ["Paste", "Ctrl+V"],
-    ["Select All", "Ctrl+A"],
+    ["Undo", `${modifier}+Z`],
+    ["Redo", `${modifier}+Shift+Z`],
+    ["Cut", `${modifier}+X`],
+    ["Copy", `${modifier}+C`],
+    ["Paste", `${modifier}+V`],
+    ["Select All", `${modifier}+A`],
   ]);
   await commands.getByText("Undo").click();
   await expect.poll(() => page.getByLabel("Text").inputValue()).toBe("");

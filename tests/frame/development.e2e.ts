@@ -42,7 +42,8 @@ it("says why when its page doesn't load, and ends on a signal although the box i
   expect(await app.quit()).toBe(1);
 });
 
-it("just quits when its window is closed while the page still loads", async () => {
+it("just quits when its window is closed while the page still loads", async ({ skip }) => {
+  skip(process.platform === "darwin", "A Mac's application outlives its last window.");
   const { app, options } = await unpackaged((_request, response) => {
     response.setHeader("Content-Type", "text/html");
     response.write("<script>close()</script>");

@@ -38,6 +38,9 @@ it("stays open for as long as the page says no", async () => {
 
   await answerLeaveRequests(page, "async () => true");
   await app.chooseMenuItem("File", "Close");
+  await expect.poll(() => page.isClosed()).toBe(true);
+  // A Mac's application outlives its last window.
+  if (process.platform === "darwin") app.process.signal("SIGTERM");
   expect(await app.process.exited).toBe(0);
   expect(app.log()).not.toMatch(/ ERROR /);
 });

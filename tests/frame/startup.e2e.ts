@@ -62,7 +62,10 @@ it("ends a second launch, and brings the first to the front", async () => {
   async function mainWindowHasFocus() {
     const popup = app.mainWindow.locator("application-menu");
     const item = popup.getByRole("menuitem", { name: "New Sample" });
-    if ((await item.count()) === 0) await popup.locator("button").dispatchEvent("click");
+    if ((await item.count()) === 0) {
+      await popup.locator("button").dispatchEvent("click");
+      await popup.getByRole("menuitem", { name: "File" }).dispatchEvent("pointermove");
+    }
     return item.isEnabled();
   }
   await expect.poll(mainWindowHasFocus).toBe(true);

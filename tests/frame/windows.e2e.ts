@@ -52,7 +52,7 @@ it("has a menu that follows the focused window", async () => {
   await (await app.window("/about")).evaluate(`setTimeout(() => open("/licenses"))`);
   await expect.poll(() => pathsOf(app.windows())).toEqual(["/licenses", "/tones/create"]);
 
-  await app.chooseMenuItem("File", "Quit");
+  await app.chooseMenuItem(process.platform === "darwin" ? "Tolmira" : "File", "Quit");
   expect(await app.process.exited).toBe(0);
 });
 

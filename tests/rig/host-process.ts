@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { join } from "node:path";
 import { findBrowser } from "../../platform/desktop/chromium/find-browser.mjs";
 import { readScript } from "../../platform/live-helper/script";
-import { EXECUTABLE } from "../../scripts/build/locations.mjs";
+import { EXECUTABLE, fromRoot } from "../../scripts/build/locations.mjs";
 import { liveCapturePath, scriptLiveHelper } from "./live-helper-script";
 import { until } from "./until";
 
@@ -47,6 +47,8 @@ export class HostProcess {
       env: {
         ...process.env,
         ...NO_SERVICES,
+        // A small Mac would refuse the larger models.
+        TOLMIRA_MACHINE_PROFILE: fromRoot("platform/machine/m5-max-64gb.json"),
         // A private home has no downloaded browser.
         TOLMIRA_BROWSER: findBrowser() ?? "",
         HOME: home,

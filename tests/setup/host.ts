@@ -17,8 +17,10 @@ Object.assign(process.env, NO_SERVICES);
 const resources = mkdtempSync(join(tmpdir(), "tolmira-resources-"));
 if (existsSync("resources")) cpSync("resources", resources, { recursive: true });
 cpSync("platform/model-hub/model-lock.json", join(resources, "model-lock.json"));
-cpSync("platform/machine/m5-max-64gb.json", join(resources, "machine", "profile.json"));
 process.env.TOLMIRA_RESOURCES = resources;
+
+// Or a small Mac would refuse the larger models.
+process.env.TOLMIRA_MACHINE_PROFILE = "platform/machine/m5-max-64gb.json";
 
 afterAll(() => {
   for (const folder of [home, resources]) rmSync(folder, { recursive: true, force: true });
