@@ -21,6 +21,7 @@ import {
 } from "./song-draft";
 import {
   EMPTY_SONG_FORM,
+  formFromVariation,
   presetDraftFromForm,
   withAdvancedText,
   withLengthOf,
@@ -225,6 +226,12 @@ it("is as long as the sound that it follows, but not once that is cleared", () =
   const edited = withAdvancedText(followed, "duration", "300");
   const { soundLength: _length, ...cleared } = edited;
   expect(withoutSoundLength(edited)).toEqual({ ...cleared, length: "Medium" });
+});
+
+it("has no length from a Lyria clip, which is too short for a preset", () => {
+  const songRecipe = { ...TAKE.songRecipe, durationSeconds: 30 };
+  const clip = { ...TAKE, modelId: "lyria-3-clip-preview", songRecipe };
+  expect(formFromVariation(OPTIONS, clip, undefined).advanced.duration).toBe("");
 });
 
 describe("the quick composer", () => {

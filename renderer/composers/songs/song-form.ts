@@ -221,7 +221,8 @@ export function formFromVariation(
     advanced: advancedFromRecipe(SONG_RECIPE_FIELDS, {
       ...recipe,
       tempo: recipe.tempoBpm,
-      duration: recipe.durationSeconds,
+      // Lyria's own length, which may be shorter than any that can be asked for, or saved.
+      duration: isLyriaModelId(modelId) ? null : recipe.durationSeconds,
     }),
     fills: {},
     audioInput: null,
