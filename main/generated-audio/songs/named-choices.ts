@@ -112,7 +112,7 @@ const ALL_MUSIC = [...SONG_GENRES, ...ALL_SUBGENRES];
 /** A refusal takes away the one name or word behind it: a "not too slow reggae song" is reggae. */
 const REFUSAL = "no|not|nothing|never|without|except|anything but|(do|does|is|should)n ?t";
 const BETWEEN =
-  "a|all|another|any|at|be(ing)?|get(s|ting)?|in|it|like|make|more|really|so|sound|that|the|to|too|very|want";
+  "a|all|another|any(thing)?|as|at|be(ing)?|get(s|ting)?|in|it|like|make|more|really|so|sound|that|the|to|too|very|want";
 const NAME_OR_WORD = `(${anyNameOf(ALL_MUSIC)}|\\w+)`;
 const REFUSED = new RegExp(
   `\\b(${REFUSAL})( (${BETWEEN}))* ${NAME_OR_WORD}( or ${NAME_OR_WORD})*`,
@@ -125,8 +125,11 @@ function usualTempos({ id }: SongSubgenre): readonly SongTempoId[] {
 
 /** What builds slowly, or has a slow intro, may well be fast. */
 function namedTempos(direction: string) {
-  const start = "(build|open|intro|start|begin)";
-  const slowStart = new RegExp(`slow(ly)?[ -]${start}|${start}\\w*( up| out| off)? slow`, "gi");
+  const start = "(build|open|intro(?!s)|start|begin)";
+  const slowStart = new RegExp(
+    `slow(ly)?[ -]${start}|${start}\\w*( up| out| off)?( very)? slow`,
+    "gi",
+  );
   return namedWords(direction.replace(slowStart, ""), SONG_TEMPO_IDS);
 }
 
