@@ -81,6 +81,7 @@ async function downloadBrowser() {
       // It would remove the version before, which has to do where this one can't be had.
       PLAYWRIGHT_SKIP_BROWSER_GC: "1",
       PLAYWRIGHT_DOWNLOAD_CONNECTION_TIMEOUT: "10000",
+      // Told to be quiet, it would also leave out the lines that are read below.
       npm_config_loglevel: "notice",
     },
   });
