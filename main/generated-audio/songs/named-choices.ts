@@ -109,15 +109,17 @@ function namedMusic(direction: string) {
 const ALL_SUBGENRES = SONG_GENRES.flatMap((genre) => genre.subgenres);
 const ALL_MUSIC = [...SONG_GENRES, ...ALL_SUBGENRES];
 
-/** A refusal takes away the one name or word behind it: a "not too slow reggae song" is reggae. */
+/**
+ * A refusal takes away the one name or word behind it, or a list that ends with an "or": a "not too
+ * slow reggae song" is reggae.
+ */
 const REFUSAL = "no|not|nothing|never|without|except|anything but|(do|does|is|should)n ?t";
 const BETWEEN =
   "a|all|another|any(thing)?|as|at|be(ing)?|get(s|ting)?|in|it|like|make|more|really|so|sound|that|the|to|too|very|want";
-const NAME_OR_WORD = `(${anyNameOf(ALL_MUSIC)}|\\w+)`;
-const REFUSED = new RegExp(
-  `\\b(${REFUSAL})( (${BETWEEN}))* ${NAME_OR_WORD}( or ${NAME_OR_WORD})*`,
-  "g",
-);
+const MUSIC = anyNameOf(ALL_MUSIC);
+const ONE = `(${MUSIC}|\\w+)`;
+const LIST = `(${MUSIC}( ${MUSIC})+(?= or )|${ONE})( or ${ONE})*`;
+const REFUSED = new RegExp(`\\b(${REFUSAL})( (${BETWEEN}))* ${LIST}`, "g");
 
 function usualTempos({ id }: SongSubgenre): readonly SongTempoId[] {
   return USUAL_TEMPOS[id] ?? ["medium", "fast"];
