@@ -49,9 +49,13 @@ function openEditor(answer: object, search = "", state?: object) {
 
 const press = async (name: string) => userEvent.click(await screen.findByRole("button", { name }));
 
-async function deleteOnlyTake() {
-  await press("Open options for Variation 1");
+async function askToDelete(take: string) {
+  await press(`Open options for ${take}`);
   await userEvent.click(screen.getByRole("menuitem", { name: "Delete variation" }));
+}
+
+async function deleteOnlyTake() {
+  await askToDelete("Variation 1");
   await press("Delete sample");
 }
 
@@ -183,6 +187,28 @@ it.each<[string, Take[], asksAgain: boolean]>([
   screen.getByRole("article", { name: "Variation 2", hidden: true });
   expect(screen.queryByRole("alertdialog") !== null).toBe(asksAgain);
   expect(host.sentTo("DELETE /api/samples/a")).toEqual([]);
+});
+
+it("lets go of a preset with the take that it made, after asking about its changes", async () => {
+  const preset = { projectKind: "sample", presetId: "keys", presetName: "Keys" } as const;
+  const session = { ...preset, baseline: DRAFTS.sample };
+  const state = composerNavigationState("sample", "a", DRAFTS.sample, session);
+  const official = { isOfficial: true, originalPrompt: "official" };
+  const { host } = openEditor(item(official, {}), "?variation=take-2", state);
+  host.answers["DELETE /api/samples/a/variations/take-2"] = () => {
+    host.answers["GET /api/samples/a"] = item(official);
+    return {};
+  };
+  const prompt = await screen.findByRole("textbox", { name: "Prompt" });
+  await userEvent.type(prompt, " changed");
+
+  await askToDelete("Variation 2");
+  await press("Delete variation");
+  await screen.findByRole("alertdialog", { name: "Save changes to “Keys”?" });
+  await press("Discard");
+  await waitFor(() => expect(screen.queryAllByRole("article")).toHaveLength(1));
+  expect((prompt as HTMLTextAreaElement).value).toBe("official");
+  expect(screen.getByLabelText("Saved preset").textContent).toBe("Select preset");
 });
 
 it("asks about a changed preset before its editor goes with the only take", async () => {

@@ -35,10 +35,12 @@ interface RunningWork {
 /** For a page that corrects its own address: the user is not leaving. */
 export const BYPASS_PRESET_GUARD_STATE = { bypassGeneratedAudioPresetGuard: true };
 
+type ContinueAction = (session?: PresetGuardSession | null) => unknown;
+
 interface PresetGuardRequest {
   kind: "navigation" | "replacement" | "external";
   session: PresetGuardSession;
-  continueAction?(): unknown;
+  continueAction?: ContinueAction;
   cancelAction?(): void;
 }
 
@@ -71,8 +73,8 @@ export class LeaveGuard {
     };
   };
 
-  /** Answers whether the action has run. */
-  readonly requestReplacement = (action: () => unknown) => this.#request("replacement", action);
+  /** Answers whether the action has run. It is given the preset that it may let go of. */
+  readonly requestReplacement = (action: ContinueAction) => this.#request("replacement", action);
 
   /** Such work holds no navigation: only the end of the window would lose it. */
   readonly watchUnsavedWork = this.unsavedWork.watch;
@@ -140,7 +142,7 @@ export class LeaveGuard {
       if (choice === "save") await session.save();
       if (this.#pending !== request) return;
       if (request.kind === "navigation") session.detach();
-      await request.continueAction?.();
+      await request.continueAction?.(session);
       this.#finish(request, true);
     } catch (failure) {
       if (this.#pending !== request) return;
@@ -149,11 +151,11 @@ export class LeaveGuard {
     }
   }
 
-  async #request(kind: PresetGuardRequest["kind"], continueAction?: () => unknown) {
+  async #request(kind: PresetGuardRequest["kind"], continueAction?: ContinueAction) {
     if (this.#criticalRuns > 0) return false;
     const session = this.#getSession?.();
     if (session?.dirty) return this.#ask({ kind, session, continueAction });
-    await continueAction?.();
+    await continueAction?.(session);
     return true;
   }
 

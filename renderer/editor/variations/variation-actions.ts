@@ -110,8 +110,9 @@ export function useVariationActions(page: Page) {
   }
 
   async function confirmVariationDeletion({ variationId, isOnly }: DeleteTarget) {
-    // The composer goes with the item. Once that is gone, "Cancel" would have nothing to stay for.
-    if (isOnly && !(await requestReplacement(() => {}))) return;
+    // The composer's form goes with the take. Once that is gone, "Cancel" has nothing to stay for.
+    const losesForm = isOnly || variationId === page.selectedVariationId;
+    if (losesForm && !(await requestReplacement((preset) => preset?.detach()))) return;
     setDeleteTarget(null);
     setDeletingVariationId(variationId);
     const deleted = await page.runProjectMutation(() =>
