@@ -13,6 +13,7 @@ import {
   openComposer,
   showComposer,
 } from "./testing/open-composer";
+import { unsentPrompts } from "./unsent-prompt";
 
 const SMALL_MUSIC = "stable-audio-3-small-music";
 const SMALL_SFX = "stable-audio-3-small-sfx";
@@ -103,6 +104,7 @@ describe("the request", () => {
   it("is sent once for many clicks, and moves nobody who has left", async () => {
     const answer = heldAnswer();
     const props = { initialDraft: DRAFTS.sample };
+    unsentPrompts.set("sample", DRAFTS.sample.prompt);
     const composer = await openComposer("sample", props, { "POST /api/samples": answer.wait });
     fireEvent.click(generateButton());
     fireEvent.click(generateButton());
@@ -116,6 +118,7 @@ describe("the request", () => {
     });
     expect(composer.host.sentTo("POST /api/samples")).toHaveLength(1);
     expect(composer.onAccepted).not.toHaveBeenCalled();
+    expect(unsentPrompts.has("sample")).toBe(false);
   });
 
   it("that is refused shows the host's sentence and leaves the form as it was", async () => {

@@ -5,6 +5,7 @@ import type { ProjectView } from "../api/generated-audio-views";
 import { useDiskSpace } from "../page-kit/disk-space";
 import { useLatest } from "../ui/use-latest";
 import type { ComposedKind, Draft } from "./drafts";
+import { unsentPrompts } from "./unsent-prompt";
 
 interface Accepted<K extends ComposedKind> {
   project: ProjectView<K>;
@@ -39,6 +40,8 @@ export function useSubmission<K extends ComposedKind>(
         ? api.createProject(request)
         : api.createVariation(projectId, request));
       setFailure(null);
+      // Also when the user has left meanwhile, or they would send the same words again.
+      if (unsentPrompts.get(kind)?.trim() === draft.prompt.trim()) unsentPrompts.delete(kind);
       return { ...accepted, draft };
     } catch (error) {
       reportGenerationRefusal(error);

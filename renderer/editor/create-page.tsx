@@ -11,13 +11,13 @@ import {
   presetSessionFromNavigationState,
   promptFromNavigationState,
 } from "../composers/navigation-state";
+import { unsentPrompts } from "../composers/unsent-prompt";
 import { KIND_PRODUCT_AREAS } from "../theme/area-classes";
 import { ProductAreaGradientIcon } from "../theme/area-icons";
 import { IconTile } from "../ui/icon-tile";
 import { BackToLibrary } from "./back-to-library";
 import { EditorFrame, EditorHeading } from "./editor-frame";
 import { scheduleEditorPreload } from "./editor-loaders";
-import { unsentPrompts } from "./unsent-prompt";
 
 /** An editor without an item. The first accepted request makes one, and leads to its editor. */
 export function GeneratedAudioCreatePage({ projectKind: kind }: { projectKind: ComposedKind }) {

@@ -4,9 +4,9 @@ import { Link } from "react-router";
 import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import { generatedAudioCreatePath } from "../api/generated-audio-owner";
 import { LazyComposer, useOpenAcceptedTake } from "../composers/lazy-composer";
+import { unsentPrompts } from "../composers/unsent-prompt";
 import { loadCreateModule } from "../editor/create-page-loader";
 import { scheduleEditorPreload } from "../editor/editor-loaders";
-import { unsentPrompts } from "../editor/unsent-prompt";
 import { preload } from "../page-kit/lazy-component";
 import { prefersReducedMotion } from "../ui/reduced-motion";
 import { GENERATED_AREAS } from "./library-areas";
@@ -34,7 +34,6 @@ export function LibraryHero({ kind, ref }: HeroProps) {
 /** The prompt lives here, so that typing never draws the list. */
 function HeroComposer({ kind, ref }: HeroProps) {
   const [prompt, setPrompt] = useState(unsentPrompts.get(kind) ?? "");
-  const openTake = useOpenAcceptedTake(kind);
   const promptField = useRef<HTMLTextAreaElement>(null);
   useEffect(() => scheduleEditorPreload(kind), [kind]);
 
@@ -68,10 +67,7 @@ function HeroComposer({ kind, ref }: HeroProps) {
       prompt={prompt}
       onPromptChange={changePrompt}
       promptRef={promptField}
-      onAccepted={(accepted) => {
-        unsentPrompts.delete(kind);
-        return openTake(accepted);
-      }}
+      onAccepted={useOpenAcceptedTake(kind)}
       footer={(handoff) => (
         <Link
           to={createPath}
