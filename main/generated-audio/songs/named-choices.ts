@@ -116,7 +116,7 @@ const ALL_MUSIC = [...SONG_GENRES, ...ALL_SUBGENRES];
 const REFUSAL = "no|not|nothing|never|without|except|anything but|(do|does|is|should)n ?t";
 const BETWEEN =
   "a|all|another|any(thing)?|as|at|be(ing)?|get(s|ting)?|in|it|like|make|more|really|so|sound|that|the|to|too|very|want";
-const MUSIC = anyNameOf(ALL_MUSIC);
+const MUSIC = `${anyNameOf(ALL_MUSIC)}s?`;
 const ONE = `(${MUSIC}|\\w+)`;
 const LIST = `(${MUSIC}( ${MUSIC})+(?= or )|${ONE})( or ${ONE})*`;
 const REFUSED = new RegExp(`\\b(${REFUSAL})( (${BETWEEN}))* ${LIST}`, "g");

@@ -56,7 +56,7 @@ it("follows the lists before the words, and the seed alone where the words name 
   expect(recipeFor("the noise of an old building")).toEqual(recipeFor(""));
   expect(recipeFor("not at all sad, and don't make it trap or deep house")).toEqual(recipeFor(""));
   expect(recipeFor("not as sad as that, and without anything dark")).toEqual(recipeFor(""));
-  expect(recipeFor("anything but country, pop or rap or dub")).toEqual(recipeFor(""));
+  expect(recipeFor("anything but country, pop ballads or rap or dub")).toEqual(recipeFor(""));
 });
 
 it.each([
