@@ -217,10 +217,7 @@ it("asks about a changed preset before its editor goes with the only take", asyn
   const draft = { ...DRAFTS.sample, prompt: "changed" };
   const state = composerNavigationState("sample", "a", draft, session);
   const { host, router } = openEditor(item(FAILED), "?variation=take-1", state);
-  host.answers["DELETE /api/samples/a"] = () => {
-    host.answers["GET /api/samples/a"] = () => refusal(404, "Sample not found.");
-    return {};
-  };
+  host.answers["DELETE /api/samples/a"] = () => refusal(503, "No drive");
   await screen.findByLabelText("Unsaved changes");
 
   await deleteOnlyTake();
@@ -228,6 +225,15 @@ it("asks about a changed preset before its editor goes with the only take", asyn
   expect(host.sentTo("DELETE /api/samples/a")).toEqual([]);
   await press("Delete sample");
   await screen.findByRole("alertdialog", { name: "Save changes to “Keys”?" });
+  await press("Discard");
+  await screen.findByText("No drive");
+  screen.getByLabelText("Unsaved changes");
+
+  host.answers["DELETE /api/samples/a"] = () => {
+    host.answers["GET /api/samples/a"] = () => refusal(404, "Sample not found.");
+    return {};
+  };
+  await deleteOnlyTake();
   await press("Discard");
   await waitFor(() => expect(router.state.location.pathname).toBe("/samples"));
 });

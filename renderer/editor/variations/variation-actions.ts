@@ -111,8 +111,9 @@ export function useVariationActions(page: Page) {
 
   async function confirmVariationDeletion({ variationId, isOnly }: DeleteTarget) {
     // The composer's form goes with the take. Once that is gone, "Cancel" has nothing to stay for.
+    // An item that can't be deleted keeps its form, and so its preset.
     const losesForm = isOnly || variationId === page.selectedVariationId;
-    if (losesForm && !(await requestReplacement((preset) => preset?.detach()))) return;
+    if (losesForm && !(await requestReplacement((preset) => isOnly || preset?.detach()))) return;
     setDeleteTarget(null);
     setDeletingVariationId(variationId);
     const deleted = await page.runProjectMutation(() =>
