@@ -3,6 +3,7 @@ import type { GeneratedAudioProjectKind } from "../../shared/generated-audio";
 import { TONE_TYPE_DEFINITIONS } from "../../shared/kinds/tone-types";
 import { isLyriaModelId, LYRIA_CLIP_MODEL_ID } from "../../shared/lyria";
 import { getCatalogModel } from "../models/catalog";
+import { ModelStorageUnavailableError } from "../models/storage-root";
 import { isModelInstalled } from "../models/store/store";
 import { assertMcpGenerationAllowed, McpAccessError } from "../services/mcp-preferences";
 import { MCP_INSTRUCTIONS } from "./catalog";
@@ -50,6 +51,8 @@ async function isAvailable(modelId: string) {
     await assertModelAvailable(modelId);
     return true;
   } catch (error) {
+    // While the drive of the installed models is away, the cloud's may still be had.
+    if (error instanceof ModelStorageUnavailableError) return false;
     if (error instanceof McpAccessError) return false;
     throw error;
   }

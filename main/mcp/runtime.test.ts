@@ -171,9 +171,11 @@ describe("the tools", () => {
     await queueIsEmpty();
 
     setSetting("activeModelStorageLocation", join(temporaryFolder(), "unplugged"));
-    expect(await call("get_generation_options", { kind: "sample" })).toMatchObject({
+    expect(await send(generationCall("sample"))).toMatchObject({
       message: expect.stringContaining("model storage is unavailable. Reconnect it"),
     });
+    const withoutDrive = await call("get_generation_options", { kind: "sample" });
+    expect(withoutDrive.models).toHaveLength(models.length);
   });
 
   it("find titles by their letters, a page at a time", async () => {
