@@ -40,6 +40,8 @@ it.each([
   ["slow introspective reggae", { genre: "Reggae / Dub", tempoChoice: "slow" }],
   ["hip hop beat, some swing", { genre: "Hip-Hop" }],
   ["solo piano", { instruments: [expect.stringMatching(/piano$/)] }],
+  // A row that can be divided into names in so many ways that trying them all takes minutes.
+  [`no ${"indie rock ".repeat(15)}`, { subgenre: "Indie Rock" }],
 ])("takes %j at its word, whatever the seed", (prompt, named) => {
   for (let seed = 0; seed < 2 ** 31; seed += 123_456_789) {
     const recipe = resolveSimpleSong(simpleSong({ ...SURPRISES, prompt }), seed);
