@@ -40,6 +40,8 @@ it.each([
   ["slow introspective reggae", { genre: "Reggae / Dub", tempoChoice: "slow" }],
   ["hip hop beat, some swing", { genre: "Hip-Hop" }],
   ["solo piano", { instruments: [expect.stringMatching(/piano$/)] }],
+  ["jazz instead of rock", { genre: "Jazz" }],
+  ["House rather than techno, or anything like it", { subgenre: "Deep House" }],
   // A row that can be divided into names in so many ways that trying them all takes minutes.
   [`no ${"indie rock ".repeat(15)}`, { subgenre: "Indie Rock" }],
 ])("takes %j at its word, whatever the seed", (prompt, named) => {
