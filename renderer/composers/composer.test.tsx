@@ -150,6 +150,16 @@ describe("the length", () => {
     expect(field("Duration").value).toBe("3");
   });
 
+  it("of a loop that was made elsewhere is shown as it is sent, until another is chosen", async () => {
+    const initialDraft = { ...DRAFTS.sample, durationSeconds: 10 };
+    const composer = await openComposer("sample", { initialDraft });
+    expect(shown("Loop length")).toBe("10 s");
+    expect(await composer.generate()).toMatchObject({ durationSeconds: 10 });
+    await composer.choose("Loop length", "4 bars · 8 s");
+    expect(shown("Loop length")).toBe("4 bars · 8 s");
+    expect(await composer.generate()).toMatchObject({ durationSeconds: 8 });
+  });
+
   it("becomes bars, on the preferred model, when Solo is chosen in the hero", async () => {
     const oneShot = { playbackIntent: "one-shot", durationSeconds: 9 } as const;
     const initialDraft: Draft<"sample"> = { ...DRAFTS.sample, ...oneShot, modelId: SMALL_MUSIC };
