@@ -286,6 +286,39 @@ it("sends a take's seed again only when it is typed", async () => {
   expect(await composer.generate()).toMatchObject({ seed: 4711 });
 });
 
+it("keeps what a take can't say as it was in the form that the take was made from", async () => {
+  const composer = await openComposer("sample", { cloudGenerationEnabled: true }, WITH_KEYS);
+  const lyrics = {
+    vocalArrangement: "a-cappella",
+    lyricsMode: "custom",
+    lyricsText: "la",
+  } as const;
+  const typed = { genre: "A cappella", instruments: "oboe", seed: "42" };
+  const initialDraft: Draft<"sample"> = {
+    ...{ ...DRAFTS.sample, ...lyrics },
+    advanced: { ...DRAFTS.sample.advanced, ...typed, format: "Band" },
+  };
+  const sampleRecipe = {
+    ...sampleTake().sampleRecipe,
+    type: "instrument",
+    format: "Solo",
+  } as const;
+  composer.setProps({ initialDraft, resolvedVariation: sampleTake({ sampleRecipe }) });
+  await composer.press("advanced");
+  // A simple take does say its format, so that of an earlier take goes. The user's own stays.
+  expect(await composer.generate()).toMatchObject({ ...typed, format: "Solo", seed: 42 });
+
+  initialDraft.advanced.format = "Duo";
+  composer.setProps({
+    initialDraft,
+    resolvedVariation: sampleTake({ id: "take-2", sampleRecipe }),
+  });
+  await composer.press("advanced");
+  expect(await composer.generate()).toMatchObject({ format: "Duo" });
+  await composer.choose("Model", "Lyria 3.5 (Cloud)");
+  expect(await composer.generate()).toMatchObject(lyrics);
+});
+
 it("is as it was left when Back leads to it, also after the models have come anew", async () => {
   const composer = await openComposer("sample");
   await composer.fill("Prompt", "dusty");

@@ -234,6 +234,13 @@ it("has no length from a Lyria clip, which is too short for a preset", () => {
   expect(formFromVariation(OPTIONS, clip, undefined).advanced.duration).toBe("");
 });
 
+it("keeps the lyrics for Lyria through a take of another model", () => {
+  const lyrics = { lyricsMode: "custom", lyricsText: "la la" } as const;
+  expect(formFromVariation(OPTIONS, TAKE, { ...DRAFT, ...lyrics })).toMatchObject(lyrics);
+  const instrumental = { ...TAKE, modelId: "lyria-3.5" };
+  expect(formFromVariation(OPTIONS, instrumental, { ...DRAFT, ...lyrics }).lyricsText).toBe("");
+});
+
 describe("the quick composer", () => {
   it("needs words, and hands on what it sent", async () => {
     const { choose, fill, generate, onAccepted } = await open({ presentation: "hero" });
