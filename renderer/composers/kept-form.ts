@@ -17,6 +17,7 @@ export function useKeptForm<Form extends object>() {
 export function useFormKeeping<Form extends object>(
   form: Form,
   adoptedTake: RefObject<string | null>,
+  /** Not on a take's page with a preset, which would bring back what was discarded. */
   isWanted: boolean,
 ) {
   const entry = useHistoryEntry<KeptForm<Form>>();

@@ -42,6 +42,13 @@ it("finds and loads a preset by keyboard, and lets go of one that is chosen agai
   expect([picker().textContent, field("Prompt").value]).toEqual(["Select preset", "Zither"]);
 });
 
+it("is let go of when Back leads to the form of a new sound, which stays as it was", async () => {
+  const composer = await openWithPreset();
+  await composer.choose("Saved preset", "Zither");
+  await composer.leaveAndGoBack();
+  expect([picker().textContent, field("Prompt").value]).toEqual(["Select preset", "Zither"]);
+});
+
 it("keeps what is typed while a preset is being saved, as unsaved", async () => {
   const answer = heldAnswer();
   const composer = await openWithPreset({ [`PUT ${PRESETS}/keys`]: answer.wait });
