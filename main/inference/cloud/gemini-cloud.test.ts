@@ -1,4 +1,4 @@
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import { STAND_IN_KEYS } from "../../../platform/cloud/cloud";
 import type { CloudFault } from "../../../platform/cloud/exchange";
 import { MIB } from "../../../shared/byte-units";
@@ -41,6 +41,12 @@ it.each<[string, CloudFault]>([
   cloud.next("interaction", fault);
   await expect(generate()).rejects.toMatchObject({ code: `gemini_${code}` });
   expect(cloud.requests).toEqual(["interaction"]);
+});
+
+it("knows that nothing was sent when nobody listens", async () => {
+  await startTestCloud();
+  vi.stubEnv("TOLMIRA_GEMINI_URL", "http://127.0.0.1:1");
+  await expect(generate()).rejects.toMatchObject({ code: "gemini_unavailable" });
 });
 
 it("checks a key without a word about billed requests", async () => {

@@ -167,6 +167,15 @@ it.each(["https://example.com", "http://127.0.0.1.example.com", "{url}/path", ""
   },
 );
 
+it.each(["127.0.0.1", "localhost"])(
+  "knows that nothing was sent when nobody listens at %s, and lets a result wait",
+  async (host) => {
+    vi.stubEnv("TOLMIRA_STABILITY_URL", `http://${host}:1`);
+    await expect(submit()).rejects.toMatchObject({ status: 503, code: "stability_unavailable" });
+    await expect(poll("0".repeat(64))).rejects.toMatchObject({ retryable: true });
+  },
+);
+
 it("logs a refusal's word, unless that is the key", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   onTestFinished(() => warn.mockRestore());
