@@ -98,6 +98,7 @@ it.each<[keyof typeof CALLS, CloudFault, string, number, retryable?: true]>([
   ["submission", answers(404), "invalid_request", 404],
   ["submission", answers(413), "upload_too_large", 413],
   ["submission", answers(421), "invalid_request", 421],
+  ["submission", answers(422, { name: "invalid_language" }), "language", 422],
   ["submission", answers(500), "unavailable", 500, true],
   ["submission", answers(202, { id: "A".repeat(64) }), "submission_ambiguous", 502],
   ["submission", { cut: "before" }, "submission_ambiguous", 503],
