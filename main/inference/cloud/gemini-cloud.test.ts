@@ -76,9 +76,9 @@ describe("an answer", () => {
     ],
   });
 
-  it("gives its audio and its notes, in the older flat form too", async () => {
+  it("gives its last audio and its notes, in the older flat form too", async () => {
     const parsed = await parseLyriaResponse(
-      completed(note("A"), audio(WAVE, "audio/wav"), note("B"), audio(MP3)),
+      completed(note("A"), audio(MP3), note("B"), audio(WAVE, "audio/wav"), audio("")),
     );
     expect([parsed.audio.equals(WAVE), parsed.text]).toEqual([true, "A\n\nB"]);
     expect(await parseLyriaResponse({ status: "completed", outputs: [7, audio(MP3)] })).toEqual({
@@ -101,6 +101,7 @@ describe("an answer", () => {
     ["could not generate", { status: "cancelled" }],
     ["complete foreground result", null],
     ["unsupported audio format", completed(audio(Buffer.from("OggS".repeat(11)), "audio/mp3"))],
+    ["no audio", completed(note("Sorry"), audio(""))],
     ["invalid audio data", completed(audio("_".repeat(64)))],
     ["invalid audio data", completed(audio(`${"/".repeat(63)}\n`))],
     ["invalid audio data", completed(audio(`${"/".repeat(63)}=`))],
