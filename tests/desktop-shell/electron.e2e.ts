@@ -1,9 +1,10 @@
-import { spawn } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { writeFileSync } from "node:fs";
+import { cpSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "esbuild";
 import { beforeAll, expect, it, onTestFinished } from "vitest";
+import { waveBytes } from "../../main/inference/testing/wave-bytes";
 import { mcpExecutableForDesktop } from "../../main/mcp/executables";
 import { writeLauncher } from "../../scripts/build/launchers.mjs";
 import { DIST, ELECTRON_FOLDER } from "../../scripts/build/locations.mjs";
@@ -49,4 +50,16 @@ it("lets Electron get ready while its MCP helper serves a client", async () => {
   expect(String(text)).toBe("Electron is ready.\n");
   helper.stdin.end();
   expect(await once(helper, "exit")).toEqual([0, null]);
+});
+
+it("exports from where a maker puts it in an application", () => {
+  const home = temporaryFolder();
+  const folder = join(home, "Tolmira.app/Contents/Resources/app");
+  for (const part of ["audio-export", "ffmpeg"]) {
+    cpSync(join(ELECTRON_FOLDER, part), join(folder, part), { recursive: true });
+  }
+  const take = join(home, "take.wav");
+  writeFileSync(take, waveBytes());
+  const helper = join(folder, "audio-export/tolmira-audio-export");
+  expect(spawnSync(helper, ["flac", take, join(home, "take.flac")])).toMatchObject({ status: 0 });
 });
