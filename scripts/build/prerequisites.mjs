@@ -92,7 +92,9 @@ async function downloadBrowser() {
     if (line.startsWith("Downloading") && ++downloads === 2) installer.kill();
   }
   if (isComplete(version)) return;
-  console.warn("The download failed: an installed browser has to do, or one in TOLMIRA_BROWSER.");
+  console.warn(
+    "The download failed: try again. Until then an installed browser has to do, or one in TOLMIRA_BROWSER.",
+  );
 }
 
 function succeeds(/** @type {string} */ command, /** @type {string[]} */ args) {
