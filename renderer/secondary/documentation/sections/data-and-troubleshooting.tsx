@@ -54,6 +54,13 @@ export function DataTroubleshootingSection() {
         sent anywhere.
       </p>
 
+      <h2>The library’s drive is back</h2>
+      <p>
+        Tolmira finds it by itself. If you have used <em>Use Default Folder</em> meanwhile, choose
+        the drive again with <em>Change location</em>. Tolmira refuses that while there are sounds
+        that you have made since: export and delete those first.
+      </p>
+
       <h2>A model will not install</h2>
       <ul>
         <li>Read the message in the model’s details.</li>
