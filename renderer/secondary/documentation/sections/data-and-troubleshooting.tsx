@@ -57,8 +57,8 @@ export function DataTroubleshootingSection() {
       <h2>The library’s drive is back</h2>
       <p>
         Tolmira finds it by itself. If you have used <em>Use Default Folder</em> meanwhile, choose
-        the drive again with <em>Change location</em>. Tolmira refuses that while there are sounds
-        that you have made since: export and delete those first.
+        the same folder as before with <em>Change location</em>. Tolmira refuses that while there
+        are sounds that you have made since: export and delete those first.
       </p>
 
       <h2>A model will not install</h2>
