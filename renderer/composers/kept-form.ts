@@ -17,7 +17,7 @@ export function useKeptForm<Form extends object>() {
 export function useFormKeeping<Form extends object>(
   form: Form,
   adoptedTake: RefObject<string | null>,
-  /** Not on a take's page with a preset, which would bring back what was discarded. */
+  /** A take's page with a preset begins anew, or what was discarded would come back. */
   isWanted: boolean,
 ) {
   const entry = useHistoryEntry<KeptForm<Form>>();

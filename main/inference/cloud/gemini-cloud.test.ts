@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from "vitest";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { STAND_IN_KEYS } from "../../../platform/cloud/cloud";
 import type { CloudFault } from "../../../platform/cloud/exchange";
 import { MIB } from "../../../shared/byte-units";
@@ -44,7 +44,7 @@ it.each<[string, CloudFault]>([
 });
 
 it("knows that nothing was sent when nobody listens", async () => {
-  await startTestCloud();
+  onTestFinished(() => void vi.unstubAllEnvs());
   vi.stubEnv("TOLMIRA_GEMINI_URL", "http://127.0.0.1:1");
   await expect(generate()).rejects.toMatchObject({ code: "gemini_unavailable" });
 });

@@ -1,3 +1,4 @@
+import dns from "node:dns";
 import {
   existsSync,
   readFileSync,
@@ -6,6 +7,7 @@ import {
   truncateSync,
   writeFileSync,
 } from "node:fs";
+import { isIP } from "node:net";
 import { dirname, join } from "node:path";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { type CloudStandIn, STAND_IN_KEYS } from "../../../platform/cloud/cloud";
@@ -168,12 +170,19 @@ it.each(["https://example.com", "http://127.0.0.1.example.com", "{url}/path", ""
   },
 );
 
-it.each(["127.0.0.1", "localhost"])(
-  "knows that nothing was sent when nobody listens at %s, and lets a result wait",
-  async (host) => {
-    vi.stubEnv("TOLMIRA_STABILITY_URL", `http://${host}:1`);
+it.each([1, 2])(
+  "knows that nothing was sent when nobody listens at %d addresses, and lets a result wait",
+  async (count) => {
+    const addresses = ["127.0.0.1", "::1"].slice(0, count);
+    const found = addresses.map((address) => ({ address, family: isIP(address) }));
+    const lookup = vi.spyOn(dns, "lookup").mockImplementation((...args: unknown[]) => {
+      (args.at(-1) as (...answer: unknown[]) => void)(null, found);
+    });
+    onTestFinished(() => lookup.mockRestore());
+    vi.stubEnv("TOLMIRA_STABILITY_URL", "http://localhost:1");
     await expect(submit()).rejects.toMatchObject({ status: 503, code: "stability_unavailable" });
     await expect(poll("0".repeat(64))).rejects.toMatchObject({ retryable: true });
+    expect(lookup).toHaveBeenCalledTimes(2);
   },
 );
 

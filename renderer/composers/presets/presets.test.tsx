@@ -12,13 +12,13 @@ function preset(name: string, draft: Draft<"sample"> = { ...DRAFTS.sample, promp
 }
 
 /** A composer that has the preset "Keys" loaded, beside two others. */
-function openWithPreset(answers = {}, baseline = DRAFTS.sample) {
+function openWithPreset(answers = {}, baseline = DRAFTS.sample, projectId?: string) {
   const draft = DRAFTS.sample;
   const session = { presetId: "keys", presetName: "Old name", baseline };
   const presets = [preset("Keys", draft), preset("Zither"), preset("écho")];
   return openComposer(
     "sample",
-    { initialDraft: draft, initialPresetSession: { projectKind: "sample", ...session } },
+    { projectId, initialDraft: draft, initialPresetSession: { projectKind: "sample", ...session } },
     { [`GET ${PRESETS}`]: { presets }, ...answers },
   );
 }
@@ -42,11 +42,14 @@ it("finds and loads a preset by keyboard, and lets go of one that is chosen agai
   expect([picker().textContent, field("Prompt").value]).toEqual(["Select preset", "Zither"]);
 });
 
-it("is let go of when Back leads to the form of a new sound, which stays as it was", async () => {
-  const composer = await openWithPreset();
+it.each([
+  ["a new sound keeps its form, but no preset", undefined, ["Select preset", "Zither"]],
+  ["a take begins with its preset again", "item", ["Keys", "warm keys"]],
+])("the page of %s when Back leads to it", async (_case, projectId, shown) => {
+  const composer = await openWithPreset({}, DRAFTS.sample, projectId);
   await composer.choose("Saved preset", "Zither");
   await composer.leaveAndGoBack();
-  expect([picker().textContent, field("Prompt").value]).toEqual(["Select preset", "Zither"]);
+  expect([picker().textContent, field("Prompt").value]).toEqual(shown);
 });
 
 it("keeps what is typed while a preset is being saved, as unsaved", async () => {

@@ -190,6 +190,17 @@ describe("the full composer", () => {
     expect([shown("Genre"), field("Direction").value]).toEqual(["Funk", "slap"]);
   });
 
+  it("is as it was left when Back leads to it, also if a preset was selected", async () => {
+    const { fill, leaveAndGoBack } = await open({
+      initialDraft: DRAFT,
+      initialPresetSession: SESSION,
+    });
+    await fill("Title", "Tin roof");
+    await leaveAndGoBack();
+    expect([field("Title").value, shown("Saved preset")]).toEqual(["Tin roof", "Select preset"]);
+    screen.getByRole("button", { name: "Replace audio input" });
+  });
+
   it("gives Lyria no audio input, and no length", async () => {
     const { choose, press, host, generate } = await open(
       { initialDraft: DRAFT, cloudGenerationEnabled: true },
