@@ -18,8 +18,6 @@ import type { GeneratedAudioKind, KindTypes } from "./kind";
 import { mcpJobFields } from "./workflow-jobs";
 import { acceptedVariation, type McpWorkflowRequest } from "./workflows";
 
-export const A_CAPPELLA_FORMAT = "A cappella";
-
 /** What a kind makes of a request for Lyria. Nothing in it is left to chance or to a language model. */
 interface LyriaTake {
   recipe: { tempoBpm: number | null; musicalKey: MusicalKey };

@@ -89,6 +89,8 @@ export function defaultSampleFormat(type: SampleGenerationType) {
   return type === "music" ? "Band" : "Solo";
 }
 
+export const A_CAPPELLA_FORMAT = "A cappella";
+
 export interface SampleWorkflowInput extends AdvancedMusicInput, Partial<LyriaGenerationSettings> {
   mode: GenerationMode;
   modelId: SampleModelId;

@@ -1,7 +1,8 @@
-import type {
-  SampleRecipe,
-  SampleWorkflowInput,
-  StoredSampleRecipe,
+import {
+  A_CAPPELLA_FORMAT,
+  type SampleRecipe,
+  type SampleWorkflowInput,
+  type StoredSampleRecipe,
 } from "../../../shared/kinds/generated-audio-recipes";
 import type {
   SampleProjectSummary,
@@ -17,7 +18,7 @@ import {
   lyriaPromptAndLength,
   lyriaSettingsOf,
 } from "../lyria-takes";
-import { A_CAPPELLA_FORMAT, startLyriaWorkflow } from "../lyria-workflow";
+import { startLyriaWorkflow } from "../lyria-workflow";
 import { musicalDirectionOf } from "../musical-direction";
 import { getProject } from "../project-views";
 import { promptedKind } from "../prompted-kind";
