@@ -79,3 +79,11 @@ it("steps aside for a restart, and comes back with the reason when that is refus
   await passTime();
   expect(screen.getByRole("alert").textContent).toBe("An export is running.");
 });
+
+it("isn't made to cancel its download by the second click of the one that began it", async () => {
+  const host = fakeHost({ [STATUS]: update({ status: "downloading", release, dialogRequest: 1 }) });
+  await showPage();
+  fireEvent.click(screen.getByText("Cancel download"), { detail: 2 });
+  await passTime();
+  expect(host.sentTo("POST /api/updates/cancel")).toEqual([]);
+});

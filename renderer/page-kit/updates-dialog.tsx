@@ -60,7 +60,8 @@ export function UpdatesDialog({ state, open, onOpenChange, act, error }: Updates
           </Notice>
         )}
 
-        <DialogFooter>
+        {/* One button serves every step, and a double click would cancel the download that it began. */}
+        <DialogFooter onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}>
           <Button variant="outline" disabled={installing} onClick={() => onOpenChange(false)}>
             {release ? "Later" : "Close"}
           </Button>

@@ -4,6 +4,7 @@ import type { ComponentProps } from "react";
 import { Button } from "./button";
 import { cn } from "./class-names";
 import { modalParts } from "./modal-parts";
+import { SecondClickGuard } from "./second-click-guard";
 import { useReturnFocus } from "./use-return-focus";
 
 const parts = modalParts(Primitive, "sheet");
@@ -69,6 +70,7 @@ function Panel({
           </Button>
         </Primitive.Close>
       )}
+      <SecondClickGuard />
     </Primitive.Content>
   );
 }

@@ -5,7 +5,7 @@ import type { PlaylistSummary } from "../../shared/playlists";
 import { install } from "../rig/launch";
 import { type Seed, seedLibrary, sine, waveOf } from "../rig/library-seeder";
 import { listenTo } from "../rig/listener";
-import { hasFocus, visit } from "../rig/pages";
+import { beforeAnimations, doubleClick, hasFocus, visit } from "../rig/pages";
 
 /** Outlasts the test, and at this rate is still a small file. */
 const tone = (title: string, hertz: number, kind?: Seed["kind"]): Seed => ({
@@ -59,9 +59,15 @@ it("builds a playlist, reorders it while it plays, and puts a refused drag back"
     await page.keyboard.press(endKey);
   }
 
-  await button("Create playlist").click();
-  await page.getByLabel("Playlist name").fill("Night");
-  await page.keyboard.press("Enter");
+  // The second click neither answers the dialog that opens there nor takes the focus from the name.
+  await doubleClick(page.getByRole("button", { name: "Create playlist" }).last());
+  await page.keyboard.type("Night");
+  // The second Enter comes while the dialog closes, and must not make a second playlist.
+  await beforeAnimations(page, async () => {
+    await page.keyboard.press("Enter");
+    await page.locator("[data-slot=dialog-content][data-state=closed]").waitFor();
+    await page.keyboard.press("Enter");
+  });
   await button("Add tracks").click();
   for (const title of "ABCD")
     await page.getByLabel(`Select official variation of ${title}`).press("Space");
@@ -83,6 +89,7 @@ it("builds a playlist, reorders it while it plays, and puts a refused drag back"
   await expect.poll(() => hasFocus(button("Reorder C"))).toBe(true);
 
   const { playlists } = await app.api.get<{ playlists: PlaylistSummary[] }>("/api/playlists");
+  expect(playlists).toHaveLength(1);
   await app.api.put(`/api/playlists/${playlists[0]?.id}`, { name: "Changed elsewhere" });
   await drag("A", "B", "CBAD");
   await page.getByText("Playlist changed. Refresh it and try again.").waitFor();

@@ -15,6 +15,22 @@ export async function answerInstead(page: Page, path: string, json: unknown, sta
   );
 }
 
+/** A quick one, however busy the machine is. */
+export async function doubleClick(control: Locator) {
+  await control.hover();
+  await beforeAnimations(control.page(), () => control.dblclick());
+}
+
+/** Holds the page's animations at their beginning, as if `act` took no time. */
+export async function beforeAnimations(page: Page, act: () => Promise<void>) {
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send("Animation.enable");
+  await devTools.send("Animation.setPlaybackRate", { playbackRate: 0 });
+  await act();
+  await devTools.send("Animation.setPlaybackRate", { playbackRate: 1 });
+  await devTools.detach();
+}
+
 /** Presses Tab until the control has the focus, as someone without a mouse would. */
 export async function tabTo(control: Locator, key: "Tab" | "Shift+Tab" = "Tab") {
   await control.waitFor();
