@@ -2,12 +2,15 @@ import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { launch } from "../rig/launch";
 import { launchWithHub } from "../rig/model-hub";
-import { visit } from "../rig/pages";
+import { doubleClick, visit } from "../rig/pages";
 
 async function startSetup(page: Page) {
-  for (const name of ["Continue", "Continue", "Download and continue"]) {
-    await page.getByRole("button", { name, exact: true }).click();
-  }
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  // A double click doesn't pass over the next step.
+  await doubleClick(button("Continue"));
+  await page.getByRole("heading", { name: "Notifications and privacy" }).waitFor();
+  await button("Continue").click();
+  await button("Download and continue").click();
 }
 
 /** Until the returned function is called, no request of the page reaches the host. */
