@@ -42,6 +42,7 @@ export function KeyboardShortcutsSection() {
         actions={{
           "A W S E D F T G Y H U J K O L P ;": "Play ascending notes",
           "Z / X": "Shift the octave down or up",
+          "Enter or Escape": "Leave the prompt, so that the keys play notes again",
         }}
       />
 
