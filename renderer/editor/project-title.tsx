@@ -20,15 +20,23 @@ export function ProjectTitle({ project, busy, onRename }: ProjectTitleProps) {
   /** Null while the title is only shown. */
   const [text, setText] = useState<string | null>(null);
   const renameButton = useRef<HTMLButtonElement>(null);
+  const savedAt = useRef(Number.NEGATIVE_INFINITY);
 
   function close() {
     flushSync(() => setText(null));
     renameButton.current?.focus();
   }
 
+  /** Not by the second of two hasty presses of Enter: the first has left the focus on the button. */
+  function open() {
+    if (performance.now() - savedAt.current > 500) setText(project.title);
+  }
+
   async function submit(event: FormEvent) {
     event.preventDefault();
-    if (text?.trim() && (await onRename(text))) close();
+    if (!text?.trim() || !(await onRename(text))) return;
+    savedAt.current = performance.now();
+    close();
   }
 
   if (text === null) {
@@ -42,7 +50,7 @@ export function ProjectTitle({ project, busy, onRename }: ProjectTitleProps) {
             size="icon"
             aria-label={`Rename ${noun}`}
             title={`Rename ${noun}`}
-            onClick={() => setText(project.title)}
+            onClick={open}
             className="text-muted-foreground hover:text-foreground"
           >
             <Pencil />
