@@ -9,6 +9,7 @@ import {
 } from "node:fs";
 import { isIP } from "node:net";
 import { dirname, join } from "node:path";
+import tls from "node:tls";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { type CloudStandIn, STAND_IN_KEYS } from "../../../platform/cloud/cloud";
 import type { CloudFault } from "../../../platform/cloud/exchange";
@@ -185,6 +186,20 @@ it.each([1, 2])(
     expect(lookup).toHaveBeenCalledTimes(2);
   },
 );
+
+it("knows that nothing was sent to whoever can't prove to be the provider", async () => {
+  vi.stubEnv("TOLMIRA_STABILITY_URL", undefined);
+  const { port, hostname: host } = new URL(cloud.url);
+  const reallyConnect = tls.connect as (options: tls.ConnectionOptions) => tls.TLSSocket;
+  const connect = vi
+    .spyOn(tls, "connect")
+    .mockImplementation((options: unknown) =>
+      reallyConnect({ ...(options as tls.ConnectionOptions), host, port: Number(port) }),
+    );
+  onTestFinished(() => connect.mockRestore());
+  await expect(submit()).rejects.toMatchObject({ status: 503, code: "stability_unavailable" });
+  expect(connect).toHaveBeenCalledOnce();
+});
 
 it("logs a refusal's word, unless that is the key", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
