@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { lstat } from "node:fs/promises";
 import { dirname, resolve } from "node:path";
 import { app } from "#desktop";
+import { setAwakeTimeout } from "../../shared/awake-timeout";
 import { resourcePath } from "./application-paths";
 import { type Child, launchChild } from "./child-processes";
 
@@ -76,10 +77,12 @@ export async function runAudioHelper(
   });
   const abort = () => stop("was aborted", graceMs);
   signal?.addEventListener("abort", abort);
-  const deadline = timeoutMs ? setTimeout(() => stop("took too long"), timeoutMs) : undefined;
+  const callOffDeadline = timeoutMs
+    ? setAwakeTimeout(() => stop("took too long"), timeoutMs)
+    : undefined;
 
   const exit = await ended(child);
-  clearTimeout(deadline);
+  callOffDeadline?.();
   signal?.removeEventListener("abort", abort);
 
   if (exit.error) throw exit.error;
