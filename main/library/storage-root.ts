@@ -13,11 +13,11 @@ export class LibraryStorageUnavailableError extends StorageUnavailableError {
   }
 }
 
-/** The library can be read, but its drive takes no files: it is locked or has begun to fail. */
+/** The library can be read, but takes no files: its drive is locked or fails, or it isn't ours. */
 export class LibraryReadOnlyError extends LibraryStorageUnavailableError {
   override name = "LibraryReadOnlyError";
   override message =
-    `Tolmira cannot write to the library location ${displayPathUnderHome(this.storageBase ?? activeLibraryRootAbs())}. Make its drive writable again.`;
+    `Tolmira cannot write to the library location ${displayPathUnderHome(this.storageBase ?? activeLibraryRootAbs())}. Make it writable again.`;
 }
 
 export const libraryRoot = createStoreRoot({
@@ -45,7 +45,9 @@ export function assertLibraryIsWritable() {
   try {
     accessSync(root, constants.W_OK);
   } catch (error) {
-    if (hasErrorCode(error, "EROFS")) throw new LibraryReadOnlyError(activeLibraryStorageBase());
+    if (hasErrorCode(error, "EROFS", "EACCES", "EPERM")) {
+      throw new LibraryReadOnlyError(activeLibraryStorageBase());
+    }
   }
 }
 

@@ -92,7 +92,7 @@ describe("while the library takes no files", () => {
     const job = await waitingAtStability();
     const drive = turnReadOnly();
     await fetchesNothing(
-      "Tolmira cannot write to the library location ~/Tolmira/Library. Make its drive writable again. Stability keeps the audio for 24 hours.",
+      "Tolmira cannot write to the library location ~/Tolmira/Library. Make it writable again. Stability keeps the audio for 24 hours.",
     );
     drive.mend();
     expect(await outcomeOf(job)).toEqual(["completed", null, ...PUBLISHED]);
