@@ -184,7 +184,7 @@ async function assertSidecarMayStart() {
   if (isLiveInferenceReserved()) {
     throw new LiveInferenceBusyError("starting the finite inference service");
   }
-  // Starts that fail for want of the library would open the sidecar's crash circuit.
+  // The queue must not resume without the library.
   await ensureLibraryIsReady();
 }
 

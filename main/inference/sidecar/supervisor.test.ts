@@ -15,6 +15,7 @@ import { beforeAll, expect, it, onTestFinished } from "vitest";
 import type { SidecarScript } from "../../../platform/sidecar/script";
 import { scriptSidecar } from "../../../tests/rig/sidecar-script";
 import { temporaryFolder } from "../../../tests/setup/temporary-folder";
+import { ModelStorageUnavailableError } from "../../models/storage-root";
 import { releaseLiveInference, reserveLiveInference } from "../inference-lease";
 import { SidecarSupervisor } from "./supervisor";
 
@@ -172,6 +173,16 @@ it("opens the circuit after a start that keeps dying, until an explicit retry", 
   await expect(sidecar.startSidecar()).rejects.toThrow("crash circuit is open");
   await sidecar.retrySidecar();
   expect(state()).toBe("ready");
+});
+
+it("takes no drive that is away for a crash", async () => {
+  const sidecar = new SidecarSupervisor({
+    plan() {
+      throw new ModelStorageUnavailableError("/Drive");
+    },
+    timing: { startBackoffMs: [0, 1, 1] },
+  });
+  for (const _ of [1, 2]) await expect(sidecar.startSidecar()).rejects.toThrow("/Drive");
 });
 
 it.each([

@@ -4,6 +4,7 @@ import { errorMessage } from "../../../shared/errors";
 import type { SidecarState } from "../../../shared/inference";
 import { oneAfterAnother } from "../../../shared/one-after-another";
 import type { ChildExit } from "../../frame/child-processes";
+import { StorageUnavailableError } from "../../storage/store-root";
 import { LiveInferenceBusyError } from "../inference-errors";
 import { isLiveInferenceReserved } from "../inference-lease";
 import { planLaunch } from "./launch-plan";
@@ -149,7 +150,8 @@ export class SidecarSupervisor implements SidecarClient {
         await this.#discardRuntime();
         if (isCancelled()) this.#state = "stopped";
         checkpoint();
-        this.#recordCrash(errorMessage(error));
+        // The drive may be back at the next start, which crashes would keep from even trying.
+        if (!(error instanceof StorageUnavailableError)) this.#recordCrash(errorMessage(error));
       }
     }
     throw lastFailure;
