@@ -23,13 +23,13 @@ export function findBrowser(unfit = new Set()) {
   const installed = [
     ...MAC_APPLICATIONS.map((name) => `/Applications/${name}.app/Contents/MacOS/${name}`),
     ...COMMANDS.flatMap((command) => PATH.split(delimiter).map((folder) => join(folder, command))),
-  ].filter((path) => existsSync(path) && !isSnap(path));
+  ];
   // macOS takes a running Chrome for the user's own, and gives it their clicks and links.
   const candidates = isMac
     ? [...downloadedBrowsers(), ...installed]
     : [...installed, ...downloadedBrowsers()];
   return (TOLMIRA_BROWSER ? [TOLMIRA_BROWSER] : candidates).find(
-    (path) => existsSync(path) && !unfit.has(path),
+    (path) => existsSync(path) && !unfit.has(path) && (TOLMIRA_BROWSER || !isSnap(path)),
   );
 }
 
