@@ -23,6 +23,8 @@ function setUp() {
     pageSays: true as boolean | undefined,
     /** The user presses these, one a box. */
     presses: [] as string[],
+    /** What happens while a box waits for its answer. */
+    meanwhile: () => {},
     failingStops: 0,
     closedGates: 0,
   };
@@ -55,6 +57,7 @@ function setUp() {
     },
     async showBox(_window, box) {
       boxes.push(box);
+      rig.meanwhile();
       return { response: box.buttons?.indexOf(rig.presses.shift() ?? "OK") ?? 0 };
     },
   });
@@ -93,6 +96,18 @@ it("switches only when the user says so, and opens the next after the last has s
     "open vorel",
   ]);
   expect(rig.closedGates).toBe(0);
+});
+
+it("brings its question forward when another instrument is opened meanwhile", async () => {
+  const { rig, open, boxes, latest } = setUp();
+  await open("jam");
+  latest().focus.mockClear();
+  const requests: Promise<void>[] = [];
+  rig.meanwhile = () => void (boxes.length === 1 && requests.push(open("vorel")));
+  rig.presses = ["Cancel", "Cancel"];
+  await open("collider");
+  await Promise.all(requests);
+  expect([boxes.length, latest().focus.mock.calls.length]).toEqual([1, 2]);
 });
 
 it("lets a request wait for a close, and then asks nothing", async () => {
