@@ -10,6 +10,8 @@ import {
   InferenceCompatibilityError,
   InferenceServiceUnavailableError,
   InsufficientDiskSpaceError,
+  LiveInferenceBusyError,
+  ModelBusyError,
   ProjectWorkflowActiveError,
   VariationNotRetryableError,
 } from "../inference/inference-errors";
@@ -35,6 +37,8 @@ const SAFE_ERRORS = [
   CloudCredentialError,
   CloudJobNotCancellableError,
   LibraryRelocatingError,
+  LiveInferenceBusyError,
+  ModelBusyError,
   ProjectWorkflowActiveError,
   VariationNotRetryableError,
 ];
