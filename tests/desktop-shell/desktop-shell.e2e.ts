@@ -145,7 +145,7 @@ it("asks in boxes that are no application windows", async () => {
     const { response } = await dialog.showMessageBox(window, options);
     return [response, BrowserWindow.getAllWindows().length];
   });
-  await app.panel("message");
+  // Before the box is there, or a double click would open two.
   await inHost(() => "the page has heard of the box");
   await field.press("a");
   expect(await app.answerBox("Yes")).toContain("<b>Sure?</b>");
@@ -212,6 +212,23 @@ it("opens a folder and takes a file at a double click, and selects a new file's 
   await saver.getByRole("button", { name: "Music/" }).click();
   await saver.getByRole("button", { name: "Save" }).click();
   expect(await saved).toEqual({ canceled: false, filePath: join(app.home, "Music/$$nare.wav") });
+});
+
+it("asks before it replaces the file that will be written, extension and all", async () => {
+  const { app, inHost } = await launchShell();
+  const deep = join(app.home, "Deep.wav");
+  writeFileSync(deep, "");
+  const saved = inHost(({ dialog, window }) =>
+    dialog.showSaveDialog(window, { filters: [{ name: "WAV", extensions: ["wav"] }] }),
+  );
+  const saver = await app.panel("file");
+  await saver.getByLabel("Location").fill(join(app.home, "Deep"));
+  for (const answer of ["Escape", "Tab Enter"]) {
+    await saver.getByRole("button", { name: "Save" }).click();
+    await saver.getByText("“Deep.wav” already exists. Do you want to replace it?").waitFor();
+    for (const key of answer.split(" ")) await saver.keyboard.press(key);
+  }
+  expect(await saved).toEqual({ canceled: false, filePath: deep });
 });
 
 it("colours every window, and notices and ends one that hangs", async () => {
