@@ -142,14 +142,18 @@ it("asks in boxes that are no application windows", async () => {
   const field = page.getByLabel("Text");
   const answer = inHost(async ({ dialog, window, BrowserWindow }) => {
     const options = { message: "<b>Sure?</b>", buttons: ["No", "Yes"] };
-    const { response } = await dialog.showMessageBox(window, options);
-    return [response, BrowserWindow.getAllWindows().length];
+    const asked = dialog.showMessageBox(window, options);
+    // The second of a double click, which would open another box.
+    const takesClick = await window.webContents.executeJavaScript(
+      `dispatchEvent(new MouseEvent("click", { cancelable: true }))`,
+    );
+    return [takesClick, (await asked).response, BrowserWindow.getAllWindows().length];
   });
-  // Before the box is there, or a double click would open two.
+  await app.panel("message");
   await inHost(() => "the page has heard of the box");
   await field.press("a");
   expect(await app.answerBox("Yes")).toContain("<b>Sure?</b>");
-  expect(await answer).toEqual([1, 1]);
+  expect(await answer).toEqual([false, 1, 1]);
   await field.press("b");
   expect(await field.inputValue()).toBe("b");
 
