@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from "@testing-library/react";
+import { fireEvent, render, screen, within } from "@testing-library/react";
 import { type ComponentType, Profiler, StrictMode } from "react";
 import { createMemoryRouter, RouterProvider } from "react-router";
 import { beforeEach, expect, it, vi } from "vitest";
@@ -22,7 +22,7 @@ beforeEach(stopTime);
 const LIST = "GET /api/samples";
 const SAMPLES = [
   sampleSummary("Kick", {}, { playbackIntent: "one-shot" }),
-  sampleSummary("Keys"),
+  sampleSummary("Keys", { variationCount: 8 }),
   sampleSummary("Pad", { officialVariationId: null, status: "failed" }),
 ];
 
@@ -105,7 +105,8 @@ it("hides an item while it is being deleted, and brings it back when the host re
   fakeHost({ [LIST]: { samples: SAMPLES }, "DELETE /api/samples/Keys": deletion.wait });
   await show(Samples);
   await choose("Keys", "Delete");
-  screen.getByRole("alertdialog", { name: "Delete “Keys”?" });
+  const question = screen.getByRole("alertdialog", { name: "Delete “Keys”?" });
+  within(question).getByText(/removes all 8 variations and their generation history/);
   press("Delete sample");
   await passTime(2000);
   expect(titles()).toEqual(["Kick", "Pad"]);
