@@ -27,6 +27,8 @@ export interface SettingsView extends EditableSettings, CloudGenerationStatus {
   ownNotifications?: true;
   /** This build was given no service to send usage counts to. */
   noUsageService?: true;
+  /** This build's models are stand-ins for the real ones. */
+  standInModels?: true;
 }
 
 export interface ProviderKeyStatus {

@@ -15,6 +15,7 @@ import {
   getCloudGenerationStatus,
   setDefaultCloudGenerationProvider,
 } from "../inference/cloud-generation";
+import { shipsStandInLock } from "../models/lock";
 import { getAppTheme, setAppTheme } from "../services/app-theme";
 import { configuredUsageService } from "../services/maker-services";
 import { getNotificationsEnabled, setNotificationsEnabled } from "../services/notifications";
@@ -110,6 +111,7 @@ async function settingsView(): Promise<SettingsView> {
     libraryStorage,
     ...(!usesSystemNotifications && { ownNotifications: true }),
     ...(!configuredUsageService() && { noUsageService: true }),
+    ...(shipsStandInLock() && { standInModels: true }),
   };
 }
 

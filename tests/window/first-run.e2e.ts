@@ -16,6 +16,7 @@ it("leads from a fresh profile to a window of one's own, by keyboard alone", asy
   const button = (name: string) => page.getByRole("button", { name, exact: true });
   const heading = (name: string) => page.getByRole("heading", { name, level: 1 }).waitFor();
 
+  await page.getByText("This build has stand-ins for these models").waitFor();
   await press(button("Continue"));
   await press(page.getByRole("switch", { name: "Share anonymous usage" }), "Space");
   await page.getByRole("switch", { name: "Share anonymous usage", checked: false }).waitFor();

@@ -19,6 +19,7 @@ interface StorageStepProps {
 }
 
 export function StorageStep({ plan, blocked, onContinue }: StorageStepProps) {
+  const { standInModels } = useAppSettings().settings;
   return (
     <>
       <SettingsList>
@@ -29,6 +30,11 @@ export function StorageStep({ plan, blocked, onContinue }: StorageStepProps) {
       <StepFooter>
         <div className="flex min-w-0 flex-1 basis-72 flex-col gap-0.5 tabular-nums">
           <p className="font-medium">{plan.models.map(({ name }) => name).join(" + ")}</p>
+          {plan.supported && standInModels && (
+            <p className="help-text">
+              This build has stand-ins for these models: a synthesiser makes the sound.
+            </p>
+          )}
           <p className="help-text">
             {plan.downloadBytes > 0
               ? `${formatBytes(plan.downloadBytes)} to download · ${formatBytes(plan.requiredModelBytes)} free needed for models`
