@@ -38,6 +38,10 @@ const SHOP_TALK =
 const DESCRIBING =
   /^(bit|lot|kind|asleep|slow|fast|soft|hard|loud|quiet|calm|sad|happy|dark|light|bright|warm|cold|deep|high|low|wide|open|full|thin|sparse|dense|big|small|little|long|short|old|new|young|late|early|empty|lonely|heavy|hazy|dusty|dreamy|smoky|gentle|simple|strange|wild|free)$|.{3}(ic|al|ful|ous|less|ish|ed|ly)$|.{4}ive$|(?<!morn|even|spr)ing$/;
 
+/** Nobody mends the wife either. */
+const PEOPLE =
+  /^(wife|husband|partner|bride|groom|m[ou]m|mother|dad|father|parents|grand.+|son|daughter|baby|kids?|brother|sister|friends?|boyfriend|girlfriend|teacher|boss)$/;
+
 const TIMES = /dawn|dusk|day|night|morning|evening|noon|sunset|sunrise|spring|summer|autumn|winter/;
 
 /** Three names of three shapes. The first takes its picture from the brief, if that has one. */
@@ -79,6 +83,7 @@ function isPicture(word: string) {
     /^\p{L}{3,}$/u.test(word) &&
     !SHOP_TALK.test(lowered) &&
     !DESCRIBING.test(lowered) &&
+    !PEOPLE.test(lowered) &&
     !namedGroove(lowered) &&
     !namedTimbre(lowered)
   );
