@@ -11,7 +11,7 @@ export interface SongTitleInput {
 const list = (words: string) => words.split(" ");
 
 const QUALITIES = list(
-  "Amber Paper Copper Borrowed Northern Velvet Salt Hollow Second Crooked Silver Patient Winter Restless Marble Barefoot Cobalt Unsent",
+  "Amber Paper Copper Borrowed Northern Velvet Salt Golden Second Crooked Silver Patient Winter Restless Marble Barefoot Cobalt Unsent",
 );
 const THINGS = list(
   "Harbour Lantern Orchard Compass Ferry Balcony Meridian Postcard Engine Staircase Satellite Avenue Kite Lighthouse Window Carousel Overpass Garden",
