@@ -19,8 +19,9 @@ export function TonesSection() {
       </p>
       <p>
         In the full editor, <em>Advanced</em> adds <em>Key</em>, <em>Tempo</em> and the same recipe
-        fields as for a Sample. Tolmira prefers Stable Audio 3 Medium, then Small Music, then
-        Stability’s cloud model. Lyria doesn’t make Tones.
+        fields as for a Sample. In <em>Simple</em>, say the key and tempo in your words. Tolmira
+        prefers Stable Audio 3 Medium, then Small Music, then Stability’s cloud model. Lyria doesn’t
+        make Tones.
       </p>
 
       <h2>Types and presets</h2>
