@@ -47,6 +47,10 @@ export function automaticSimpleInstruments(
   return [...new Set([...named, ...draws.pickDistinct(pool, pool.length)])].slice(0, count);
 }
 
+export function automaticSongFormat([first = "", ...others]: string[]) {
+  return others.length > 0 || /quartet|section|choir/.test(first) ? "Band" : "Solo";
+}
+
 const NAMED_SIZES = [
   [5, anyPhrase(["quintet", "five[- ]piece"])],
   [4, anyPhrase(["quartet", "four[- ]piece"])],
@@ -68,6 +72,7 @@ const REFUSED_SOLO = new RegExp(
 /** A solo inside a song that others play too. */
 const SOLO_PART = anyPhrase([
   `(?:features?|featuring|includes?|including|with) ${ARTICLE}(?:[a-z]+ )?${SOLOIST} solo`,
+  `(?:big|huge|epic|long|wild|screaming) (?:[a-z]+ )?${SOLOIST} solo`,
   `${SOLOIST} solo (?:section|break|passage|in the middle|at the end)`,
   `solo(?: [a-z-]+){0,3} (?:over|with|against|above) ${BACKING}`,
 ]);

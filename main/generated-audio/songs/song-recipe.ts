@@ -27,9 +27,13 @@ import {
   SONG_LENGTHS,
   SONG_MOODS,
 } from "./catalog/song-catalog";
-import { automaticSimpleInstruments, automaticSongInstrumentBounds } from "./ensemble";
 import {
-  namedInstruments,
+  automaticSimpleInstruments,
+  automaticSongFormat,
+  automaticSongInstrumentBounds,
+} from "./ensemble";
+import { namedInstruments } from "./line-up";
+import {
   openKeys,
   openMoods,
   openStyles,
@@ -88,7 +92,7 @@ export function resolveSimpleSong(input: SimpleSongInput, seed: number): SongRec
   return {
     mode: "simple",
     catalogVersion: SONG_CATALOG_VERSION,
-    format: instruments.length === 1 ? "Solo" : "Band",
+    format: automaticSongFormat(instruments),
     genre: genre.label,
     subgenre: subgenre.label,
     style: style.label,

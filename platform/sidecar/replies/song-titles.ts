@@ -53,8 +53,9 @@ export function songTitles({ brief, existingTitles }: SongTitleInput, random: Ra
     (thing: string) => `${random.pick(DOINGS)} the ${thing}`,
     (thing: string) => `${thing} ${random.pick(WHEN)}`,
   ];
-  // No "Midnight on Sunday".
-  const first = Math.floor(random.between(0, picture && TIMES.test(picture.toLowerCase()) ? 2 : 3));
+  // No "Midnight on Sunday", and nobody leaves the dog.
+  const suitable = picture ? (TIMES.test(picture.toLowerCase()) ? [0] : [0, 2]) : [0, 1, 2];
+  const first = random.pick(suitable);
 
   return [...shapes.slice(first), ...shapes.slice(0, first)].map((shape, index) => {
     let title = shape((index === 0 && picture) || random.pick(THINGS));

@@ -22,7 +22,11 @@ import { boundedText } from "../../recipe-fields";
 import { jsonObject, topLevelJsonStringProperty } from "../../reply-json";
 import { subgenreInstrumentPool } from "../catalog/catalog-records";
 import { SONG_MOODS } from "../catalog/song-catalog";
-import { automaticSimpleInstruments, automaticSongInstrumentBounds } from "../ensemble";
+import {
+  automaticSimpleInstruments,
+  automaticSongFormat,
+  automaticSongInstrumentBounds,
+} from "../ensemble";
 import {
   bpmIn,
   nearestTempo,
@@ -126,20 +130,22 @@ function applySelection(fallback: SongRecipe, request: SimpleSongInput, reply: R
   if (claimed.length > 0 && !claimed.some((name) => pool.includes(name))) reject("instruments");
   const bounds = automaticSongInstrumentBounds(request.prompt, style.label);
   const effects = textsOf(reply.effects).filter((name) => subgenre.effects.includes(name));
+  const instruments = automaticSimpleInstruments(
+    subgenre,
+    claimed,
+    bounds,
+    new SeededDraws(fallback.seed),
+  );
 
   return {
     ...fallback,
+    format: automaticSongFormat(instruments),
     subgenre: subgenre.label,
     style: style.label,
     mood: mood.label,
     tempoChoice,
     tempoBpm: tempoBpmFor(subgenre, tempoChoice, request.prompt),
-    instruments: automaticSimpleInstruments(
-      subgenre,
-      claimed,
-      bounds,
-      new SeededDraws(fallback.seed),
-    ),
+    instruments,
     production: memberOf("production", reply.production, subgenre.productions),
     recordingMedium: memberOf("recordingMedium", reply.recordingMedium, subgenre.recordingMedia),
     effects: [...new Set(effects)].slice(0, MAX_AUTOMATIC_EFFECTS),
