@@ -18,7 +18,7 @@ if (!names.every((name) => known.includes(name))) {
   process.exit(2);
 }
 
-ensurePackages();
+await ensurePackages();
 // As the application's launcher has it.
 process.env.UV_THREADPOOL_SIZE ??= "16";
 // The benchmark that runs gets the signal too. What was measured until then is still shown.

@@ -2,5 +2,5 @@
 import { ensurePackages } from "./build/prerequisites.mjs";
 import { buildApplication, buildForElectron } from "./build/steps.mjs";
 
-ensurePackages();
+await ensurePackages();
 await (process.argv.includes("--electron") ? buildForElectron() : buildApplication());

@@ -8,7 +8,7 @@ import {
   writeDevelopmentExecutables,
 } from "./build/steps.mjs";
 
-ensurePackages();
+await ensurePackages();
 // The pages too: launched by an MCP helper, the application has no page server.
 await buildApplication();
 linkDevelopmentPrograms();

@@ -12,7 +12,7 @@ const STAGES = {
   "End-to-end tests": ["npx", "vitest", "run", "--project=e2e", `--maxWorkers=${applications}`],
 };
 
-ensurePackages();
+await ensurePackages();
 await ensureBrowser();
 for (const [stage, [command = "", ...args]] of Object.entries(STAGES)) {
   console.info(`\n── ${stage}`);

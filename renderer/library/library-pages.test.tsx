@@ -106,7 +106,7 @@ it("hides an item while it is being deleted, and brings it back when the host re
   await show(Samples);
   await choose("Keys", "Delete");
   const question = screen.getByRole("alertdialog", { name: "Delete “Keys”?" });
-  within(question).getByText(/removes all 8 variations and their generation history/);
+  within(question).getByText(/removes its 8 variations and their generation history/);
   press("Delete sample");
   await passTime(2000);
   expect(titles()).toEqual(["Kick", "Pad"]);
