@@ -72,7 +72,7 @@ const REFUSED_SOLO = new RegExp(
 /** A solo inside a song that others play too. */
 const SOLO_PART = anyPhrase([
   `(?:features?|featuring|includes?|including|with) ${ARTICLE}(?:[a-z]+ )?${SOLOIST} solo`,
-  `(?:big|huge|epic|long|wild|screaming) (?:[a-z]+ )?${SOLOIST} solo`,
+  `(?:(?:with|band|drums)\\b[^.!?]* |(?:and an?|big|huge|epic) (?:[a-z]+ )?)${SOLOIST} solo`,
   `${SOLOIST} solo (?:section|break|passage|in the middle|at the end)`,
   `solo(?: [a-z-]+){0,3} (?:over|with|against|above) ${BACKING}`,
 ]);

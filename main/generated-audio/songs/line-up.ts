@@ -45,12 +45,11 @@ function withGuests(subgenre: SongSubgenre, direction: string) {
 const UNINVITED =
   /\b(no|not|nor|never|neither|without|avoid|skip|hate|less|minus|except|instead of|rather than|leave out|backing track|play[- ]along|\w+n['’]t)\b((?! (but|just|only|with)\b)[^.,;!?])*/gi;
 
-/** Who says "piano only" wants nobody else. "No guitar, just piano" leaves the others open. */
+/** Who says "piano only" wants nobody else. */
 function withoutOthers(subgenre: SongSubgenre, direction: string): SongSubgenre {
   const isClosed =
     direction.split(/[.,;!?]/).some((clause) => NOBODY_ELSE.test(plain(clause))) &&
-    !SOMEBODY_ELSE.test(plain(direction)) &&
-    !refusedIn(PLAYER, direction);
+    !SOMEBODY_ELSE.test(plain(direction));
   if (!isClosed) return subgenre;
   const named = namedInstruments(subgenre, direction);
   const names = [...named, ...named.map(lastWord)].join();
@@ -74,16 +73,16 @@ function lastWord(name: string) {
   return name.replace("drum kit", "drums").replace(/.* /, "");
 }
 
-const SECTIONS = ["808", "bass", "drums", "hi hat", "kick", "pad", "percussion", "shaker"];
+const SECTIONS = ["808", "bass", "drums", "hi hat", "kick", "pad", "percussion"];
 const PLAYERS = [...GUESTS, ...SECTIONS];
 const PLAYER = anyNameOf(PLAYERS.map((name) => ({ id: name, label: name })));
 
 const NOBODY_ELSE = new RegExp(
-  `(\\b(only|just)( (an?|the|one|two|my|soft|gentle|quiet|simple|solo))* ${PLAYER}s?|${PLAYER}s? only|` +
+  `(\\b(only|just)( (an?|the|one|two|my|soft|gentle|quiet|simple|solo|voice|vocals|and))* ${PLAYER}s?|${PLAYER}s? only|` +
     "\\bnothing (else|more)|\\bno other instruments?)(?=$| (and|for|or|please)\\b)|" +
     `\\bfor ${PLAYER}s? and ${PLAYER}s?$|(?<!\\bwith an? )\\bstring quartet`,
 );
 
 /** "Starts with just a piano", "not only guitars", "just a flute over a beat". */
 const SOMEBODY_ELSE =
-  /\b((not|n t) (just|only)|backing|practi[cs]e|lessons?|more than|beats?|grooves?|synths|drum (and|n) bass|the intro|first(?! dance)|then|later|until|(start|begin|open|end|build|verse|chorus|bridge)\w*)\b/;
+  /\b((not|n t) (just|only)|backing|practi[cs]e|lessons?|more than|(?<!no |without (a )?)beats?|grooves?|synths|drum (and|n) bass|the intro|first(?! dance)|then|later|until|(start|begin|open|end|build|verse|chorus|bridge)\w*)\b/;

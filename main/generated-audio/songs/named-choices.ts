@@ -120,9 +120,10 @@ function namedMusic(direction: string) {
   );
 }
 
-/** A song with a "quiet verse" needn't be peaceful. */
+/** What has a "quiet verse" or "starts quiet" needn't be peaceful. */
 function moodsIn(direction: string) {
-  return namedIn(direction.replace(/\b\w+ (verse|chorus|bridge|intro|outro)/gi, ""), SONG_MOODS);
+  const part = /\b(\w+ (verse|chorus|bridge|intro|outro)|(start|begin|open)s? (off |out )?\w+)/gi;
+  return namedIn(direction.replace(part, ""), SONG_MOODS);
 }
 
 function usualTempos({ id }: SongSubgenre): readonly SongTempoId[] {

@@ -17,7 +17,7 @@ const THINGS = list(
   "Harbour Lantern Orchard Compass Ferry Balcony Meridian Postcard Engine Staircase Satellite Avenue Kite Lighthouse Window Carousel Overpass Garden",
 );
 const DOINGS = list(
-  "Chasing Counting Leaving Folding Crossing Mending Following Painting Outrunning Waking Carrying Finding",
+  "Chasing Counting Leaving Folding Crossing Mending Following Painting Outrunning Tracing Carrying Finding",
 );
 const WHEN = [
   "at Dawn",
@@ -36,7 +36,7 @@ const SHOP_TALK =
 
 /** Words that only tell what something is like: nobody outruns the sparse. */
 const DESCRIBING =
-  /^(bit|lot|kind|asleep|slow|fast|soft|hard|loud|quiet|calm|sad|happy|dark|light|bright|warm|cold|deep|high|low|wide|open|full|thin|sparse|dense|big|small|little|long|short|old|new|young|late|early|empty|lonely|heavy|hazy|dusty|dreamy|smoky|gentle|simple|strange|wild|free)$|.{3}(ic|al|ful|ous|less|ish|ed|ly)$|.{4}ive$|(?<!morn|even|spr)ing$/;
+  /^(bit|lot|kind|few|too|feel|vibe|way|asleep|slow|fast|soft|hard|loud|quiet|calm|sad|happy|dark|light|bright|warm|cold|deep|high|low|wide|open|full|thin|sparse|dense|big|small|little|long|short|old|new|young|late|early|empty|lonely|heavy|hazy|dusty|dreamy|smoky|gentle|simple|strange|wild|free)$|.{3}(ic|al|ful|ous|less|ish|ed|ly)$|.{4}ive$|(?<!morn|even|spr)ing$/;
 
 /** Nobody mends the wife either. */
 const PEOPLE =
