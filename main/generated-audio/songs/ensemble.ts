@@ -48,7 +48,7 @@ export function automaticSimpleInstruments(
 }
 
 export function automaticSongFormat([first = "", ...others]: string[]) {
-  return others.length > 0 || /quartet|section|choir/.test(first) ? "Band" : "Solo";
+  return others.length > 0 || /quartet|section|choir|strings/.test(first) ? "Band" : "Solo";
 }
 
 const NAMED_SIZES = [
@@ -72,7 +72,8 @@ const REFUSED_SOLO = new RegExp(
 /** A solo inside a song that others play too. */
 const SOLO_PART = anyPhrase([
   `(?:features?|featuring|includes?|including|with) ${ARTICLE}(?:[a-z]+ )?${SOLOIST} solo`,
-  `(?:(?:with|band|drums)\\b[^.!?]* |(?:and an?|big|huge|epic) (?:[a-z]+ )?)${SOLOIST} solo`,
+  `(?:(?:with|band|drums)\\b[^.!?]* |and an? (?:[a-z]+ )?)${SOLOIST} solo`,
+  "(?:big|huge|epic) guitar solo",
   `${SOLOIST} solo (?:section|break|passage|in the middle|at the end)`,
   `solo(?: [a-z-]+){0,3} (?:over|with|against|above) ${BACKING}`,
 ]);

@@ -120,9 +120,12 @@ function namedMusic(direction: string) {
   );
 }
 
-/** What has a "quiet verse" or "starts quiet" needn't be peaceful. */
+/**
+ * What has a "quiet verse" or "starts quiet" needn't be peaceful. An "upbeat intro for my podcast" is
+ * upbeat.
+ */
 function moodsIn(direction: string) {
-  const part = /\b(\w+ (verse|chorus|bridge|intro|outro)|(start|begin|open)s? (off |out )?\w+)/gi;
+  const part = /\b(\w+ verse|with an? \w+ (bridge|intro)|(start|begin|open)s? (off |out )?\w+)/gi;
   return namedIn(direction.replace(part, ""), SONG_MOODS);
 }
 
@@ -134,7 +137,7 @@ function usualTempos({ id }: SongSubgenre): readonly SongTempoId[] {
 export function namedTempos(direction: string) {
   const start = "(build|open|intro(?!s)|start|begin)";
   const slowStart = new RegExp(
-    `slowly (get|grow|ris|fad)|slow(ly)?[ -]${start}|${start}\\w*( up| out| off)?( very)? slow`,
+    `slowly get|slow(ly)?[ -]${start}|${start}\\w*( up| out| off)?( very)? slow`,
     "gi",
   );
   return namedWords(direction.replace(slowStart, ""), SONG_TEMPO_IDS);

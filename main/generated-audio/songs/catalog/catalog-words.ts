@@ -87,7 +87,6 @@ export const FURTHER_NAMES: Record<string, string[]> = {
     "polka",
     "hawaiian",
     "flamenco",
-    "spanish guitar",
     "classical guitar",
   ],
   "outlaw-country": ["honky tonk", "country rock"],
@@ -265,7 +264,7 @@ export const FURTHER_NAMES: Record<string, string[]> = {
   // Tempos
   slow: ["slowly", "down tempo", "ballad", "lullaby"],
   medium: ["mid tempo", "moderate"],
-  fast: ["up tempo", "quick", "lively", "jig", "reel"],
+  fast: ["up tempo", "quick", "lively", "jig"],
   "very-fast": ["super fast", "really fast", "frantic"],
 };
 
@@ -275,7 +274,8 @@ export const EVERYDAY_LABELS = ["Building", "Noise", "Dance"];
 /** Names that mean something else where they stand. */
 export const OTHER_MEANINGS = [
   ...["garage (sale|door)", "jungle gym", "metal detector", "organ don(or|ation)", "polka dot"],
-  ...["live(?= stream)", "(?<=(coffee|haunted|opera) )house", "(?<=(my|our) (\\w+ )?)choir"],
+  ...["live(?= stream)", "(?<=(coffee|haunted|open|opera|tree) )house", "folks"],
+  "(?<=(my|our) (\\w+ )?)choir",
   "rock(?= (my|our|the|a|her|him)\\b.{0,20} (baby|newborn|to sleep))",
   ...["(eco|user|dog|pet) friendly", "(soul|jazz|funk|disco|gospel)(?= samples?)"],
 ];
@@ -337,6 +337,7 @@ export const HINTS: Record<string, string[]> = {
   strings: ["chamber", "film-instrumental", "romantic-orchestra"],
   piano: ["film-instrumental", "impressionist", "pop-ballad", "cool-jazz"],
   "acoustic guitar": ["acoustic-folk", "americana"],
+  "spanish guitar": ["acoustic-folk"],
   guitar: ["classic-rock", "indie-rock", "blues-rock", "acoustic-folk"],
   violin: ["romantic-orchestra", "chamber"],
   cello: ["film-instrumental"],
