@@ -88,9 +88,9 @@ const PLAYERS = [...GUESTS, ...SECTIONS];
 const PLAYER = anyNameOf(PLAYERS.map((name) => ({ id: name, label: name })));
 
 const NOBODY_ELSE = new RegExp(
-  `(\\b(only|just)( (an?|the|one|two|my|soft|gentle|quiet|simple|solo|voice|vocals|and))* ${PLAYER}s?|${PLAYER}s? only|` +
+  `(\\b(only|just)( (with|an?|the|one|two|my|soft|gentle|quiet|simple|solo|voice|vocals|and))* ${PLAYER}s?|${PLAYER}s? only|` +
     "\\bnothing (else|more)|\\bno other instruments?)(?=$| (and|for|melody|music|or|playing|please|plus|track|with)\\b)|" +
-    `(?<!concerto |looking )\\bfor ${PLAYER}s? and ${PLAYER}s?$|(?<!\\b(and|with)( \\w+){0,2} )\\bstring quartet`,
+    `(?<!concerto |looking )\\bfor ${PLAYER}s? and ${PLAYER}s?$|(?<!\\b(and|with)( \\w+){0,2} )(\\bstring quartet|${PLAYER} (sonata|nocturne|prelude)\\b)`,
 );
 
 /** "Starts with just a piano", "not only guitars", "just a flute over a beat". */
