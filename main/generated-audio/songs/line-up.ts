@@ -83,7 +83,7 @@ function lastWord(name: string) {
   return name.replace("drum kit", "drums").replace(/.* /, "");
 }
 
-const SECTIONS = ["808", "bass", "drums", "hi hat", "kick", "pad", "percussion"];
+const SECTIONS = ["808", "bass", "drums", "hi hat", "kick", "percussion"];
 const PLAYERS = [...GUESTS, ...SECTIONS];
 const PLAYER = anyNameOf(PLAYERS.map((name) => ({ id: name, label: name })));
 

@@ -1,4 +1,4 @@
-import { isIntegerBetween } from "../../../shared/guards";
+import { isIntegerBetween, isOneOf } from "../../../shared/guards";
 import { MAX_TEMPO_BPM, MIN_TEMPO_BPM } from "../../../shared/kinds/generated-audio-recipes";
 import {
   type SimpleSongInput,
@@ -49,7 +49,10 @@ export function openMoods(subgenre: SongSubgenre, { prompt, moodId }: SimpleSong
   if (moodId !== SURPRISE) return SONG_MOODS.filter(({ id }) => id === moodId);
   const refused = moodsIn(refusedPart(prompt));
   const usual = SONG_MOODS.filter(({ id }) => subgenre.moodIds.includes(id));
-  const left = usual.filter((mood) => !refused.includes(mood));
+  const isSlow = namedTempos(prompt).includes("slow");
+  const left = usual.filter(
+    (mood) => !refused.includes(mood) && !(isSlow && isOneOf(mood.id, ["energetic", "driving"])),
+  );
   return orAll(moodsIn(prompt), orAll(left, usual));
 }
 

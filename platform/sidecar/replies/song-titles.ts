@@ -36,7 +36,7 @@ const SHOP_TALK =
 
 /** Words that only tell what something is like: no song is called "Velvet Sparse". */
 const DESCRIBING =
-  /^(bit|lot|kind|few|too|feel|need|vibe|way|asleep|slow|fast|soft|hard|loud|quiet|calm|sad|happy|dark|light|bright|warm|cold|deep|high|low|wide|open|full|thin|sparse|dense|big|small|little|long|short|old|new|young|late|early|empty|lonely|heavy|hazy|dusty|dreamy|smoky|gentle|simple|strange|wild|free)$|.{3}(ic|al|ful|ous|less|ish|ed|ly)$|.{4}ive$|(?<!morn|even|spr)ing$/;
+  /^(bit|lot|kind|few|too|feel|need|vibe|way|lol|dies|asleep|slow|fast|soft|hard|loud|quiet|calm|sad|happy|dark|light|bright|warm|cold|deep|high|low|wide|open|full|thin|sparse|dense|big|small|little|long|short|old|new|young|late|early|empty|lonely|heavy|hazy|dusty|dreamy|smoky|gentle|simple|strange|wild|free)$|.{3}(ic|al|ful|ous|less|ish|ed|ly)$|.{4}ive$|(?<!morn|even|spr)ing$/;
 
 /** Nor "Paper Wife". */
 const PEOPLE =
