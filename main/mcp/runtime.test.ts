@@ -7,6 +7,7 @@ import { StdioServerTransport } from "@modelcontextprotocol/server/stdio";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { temporaryFolder } from "../../tests/setup/temporary-folder";
 import { getPglite } from "../db/database";
+import { releaseLiveInference, reserveLiveInference } from "../inference/inference-lease";
 import { listInferenceJobs } from "../inference/jobs/job-store";
 import {
   eventually,
@@ -130,6 +131,9 @@ describe("the tools", () => {
     const { job } = await call("retry_generation", retry);
     expect(job).toMatchObject({ retryOf: jobId });
     expect((await call("retry_generation", retry)).job.id).toBe(job.id);
+    expect(await call("get_generation", { jobId })).toMatchObject({
+      nextStep: expect.stringContaining(job.id),
+    });
     await queueIsEmpty();
   });
 
@@ -169,6 +173,11 @@ describe("the tools", () => {
     ]);
     await expect(call("make_coffee")).rejects.toThrow("not found");
     await queueIsEmpty();
+
+    reserveLiveInference();
+    const refusal = await send(generationCall("sample"));
+    releaseLiveInference();
+    expect(refusal).toMatchObject({ code: "live_inference_busy" });
 
     setSetting("activeModelStorageLocation", join(temporaryFolder(), "unplugged"));
     expect(await send(generationCall("sample"))).toMatchObject({
