@@ -288,11 +288,8 @@ export const OTHER_MEANINGS = [
   "(?<=(my|our) (\\w+ )?)choir",
   "rock(?= (my|our|the|a|her|him)\\b.{0,20} (baby|newborn|to sleep))",
   ...["(eco|user|dog|pet) friendly", "(soul|jazz|funk|disco|gospel)(?= samples?)"],
-  "acid(?= (bass|line))",
-  ...[
-    "drone(?= (footage|shot|video|flight))",
-    "double bass((?= (drum|kick|pedal)|.*metal)|(?<=metal.*))",
-  ],
+  ...["acid(?= (bass|line))", "drone(?= (footage|shot|video|flight))"],
+  "double bass((?= (drum|kick|pedal)|.*metal)|(?<=metal.*))",
 ];
 
 /** What only hints at subgenres, and so yields to any name: a "rock ballad" is rock. */
