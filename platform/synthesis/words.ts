@@ -68,12 +68,6 @@ export function namedGroove(words: string): Groove | undefined {
   return firstMatch(FAMILIES, words);
 }
 
-/** The genre as the words call it, in Title Case. */
-export function namedGenre(words: string) {
-  const [name] = FAMILIES.flatMap(([pattern]) => pattern.exec(words)?.[0] ?? []);
-  return name?.replace(/\b\p{L}/gu, (letter) => letter.toUpperCase());
-}
-
 export function impliedMode(words: string): Mode {
   return /minor|dark|sad|moody|tense|melanchol|brood/.test(words) ? "minor" : "major";
 }

@@ -1,3 +1,5 @@
+// biome-ignore lint/style/noRestrictedImports: The stand-in reads a direction as the host does.
+import { readDirection } from "../../../main/generated-audio/songs/direction";
 import type { Random } from "../../synthesis/random";
 import { namedGroove, namedTimbre } from "../../synthesis/words";
 import { keywords } from "./keywords";
@@ -11,7 +13,7 @@ export interface SongTitleInput {
 const list = (words: string) => words.split(" ");
 
 const QUALITIES = list(
-  "Amber Paper Copper Borrowed Northern Velvet Salt Golden Second Crooked Silver Patient Winter Restless Marble Barefoot Cobalt Unsent",
+  "Amber Paper Copper Borrowed Northern Velvet Salt Golden Second Crooked Silver Patient Woven Restless Marble Barefoot Cobalt Unsent",
 );
 const THINGS = list(
   "Harbour Lantern Orchard Compass Ferry Balcony Meridian Postcard Engine Staircase Satellite Avenue Kite Lighthouse Window Carousel Overpass Garden",
@@ -19,15 +21,16 @@ const THINGS = list(
 const DOINGS = list(
   "Chasing Counting Leaving Folding Crossing Mending Following Painting Outrunning Tracing Carrying Finding",
 );
-const WHEN = [
-  "at Dawn",
-  "After Midnight",
-  "Before Supper",
-  "in October",
-  "by Morning",
-  "on Sunday",
-  "Until Spring",
-  "at Low Tide",
+/** None tells a time: a song for the summer may be no "Kite in October". */
+const ENDINGS = [
+  "by Heart",
+  "in Pencil",
+  "from Here",
+  "by Hand",
+  "Around the Corner",
+  "Down the Road",
+  "on a Postcard",
+  "and Back Again",
 ];
 
 /** Words that describe music or its making, and so name no song. */
@@ -36,25 +39,26 @@ const SHOP_TALK =
 
 /** Words that only tell what something is like: no song is called "Velvet Sparse". */
 const DESCRIBING =
-  /^(bit|lot|kind|few|too|feel|need|vibe|way|lol|dies|asleep|slow|fast|soft|hard|loud|quiet|calm|sad|happy|dark|light|bright|warm|cold|deep|high|low|wide|open|full|thin|sparse|dense|big|small|little|long|short|old|new|young|late|early|empty|lonely|heavy|hazy|dusty|dreamy|smoky|gentle|simple|strange|wild|free)$|.{3}(ic|al|ful|ous|less|ish|ed|ly)$|.{4}ive$|(?<!morn|even|spr)ing$/;
+  /^(bit|lot|none|ones|kind|few|too|feel|need|vibe|way|lol|dies|asleep|slow|fast|soft|hard|loud|quiet|calm|sad|happy|dark|light|bright|warm|cold|deep|high|low|wide|open|full|thin|sparse|dense|big|small|little|long|short|old|new|young|late|early|empty|lonely|heavy|hazy|dusty|dreamy|smoky|gentle|simple|strange|wild|free)$|.{3}(ic|al|ful|ous|less|ish|ed|ly)$|.{4}ive$|(?<!morn|even|spr)ing$/;
 
 /** Nor "Paper Wife". */
 const PEOPLE =
   /^(wife|husband|partner|bride|groom|m[ou]m|mother|dad|father|parents|grand.+|son|daughter|baby|kids?|brother|sister|friends?|boyfriend|girlfriend|teacher|boss)$/;
 
-const TIMES = /dawn|dusk|day|night|morning|evening|noon|sunset|sunrise|spring|summer|autumn|winter/;
-
 /** Three names of three shapes. The first takes its picture from the brief, if that has one. */
 export function songTitles({ brief, existingTitles }: SongTitleInput, random: Random) {
-  const picture = picturesIn(brief.direction ?? "").at(-1);
+  const direction = brief.direction ?? "";
+  const { wanted } = readDirection(direction);
+  // Who wants no vinyl crackle wants no song of that name.
+  const picture = picturesIn(direction).findLast((word) => wanted.includes(word.toLowerCase()));
   const taken = new Set(existingTitles.map((title) => title.toLowerCase()));
   const shapes = [
     (thing: string) => `${random.pick(QUALITIES)} ${thing}`,
     (thing: string) => `${random.pick(DOINGS)} the ${thing}`,
-    (thing: string) => `${thing} ${random.pick(WHEN)}`,
+    (thing: string) => `${thing} ${random.pick(ENDINGS)}`,
   ];
-  // No "Midnight on Sunday", and nobody leaves the dog.
-  const suitable = picture ? (TIMES.test(picture.toLowerCase()) ? [0] : [0, 2]) : [0, 1, 2];
+  // Nobody leaves the dog.
+  const suitable = picture ? [0, 2] : [0, 1, 2];
   const first = random.pick(suitable);
 
   return [...shapes.slice(first), ...shapes.slice(0, first)].map((shape, index) => {
