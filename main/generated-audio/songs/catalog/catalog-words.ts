@@ -289,9 +289,9 @@ export const EVERYDAY_LABELS = ["Building", "Noise", "Dance"];
 /** Names that mean something else where they stand. */
 export const OTHER_MEANINGS = [
   ...["garage (sale|door)", "jungle gym", "metal detector", "organ don(or|ation)", "polka dot"],
-  ...["beats per minute", "(fast|good|nice|slow|steady|strong) beat", "contemporary dance"],
+  ...["beats per minute", "(steady|strong) beat", "contemporary dance"],
   ...["live(?= stream)", "folks"],
-  "(?<=\\b(coffee|haunted|open|opera|tree|my|our|parents|s|the|this) )house(?! (beat|music|track))",
+  "(?<=\\b(coffee|haunted|open|opera|tree|my|our|parents|this) )house(?! (beat|mix|music|party|remix|set|track))",
   "(?<=(my|our) (\\w+ )?)choir",
   "rock(?= (my|our|the|a|her|him)\\b.{0,20} (baby|newborn|to sleep))",
   ...["(eco|user|dog|pet) friendly", "(soul|jazz|funk|disco|gospel)(?= samples?)"],
