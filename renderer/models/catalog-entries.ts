@@ -63,12 +63,6 @@ export function downloadPercent({ bytesDownloaded, bytesTotal }: ModelDownloadPr
   return bytesTotal > 0 ? Math.min(100, Math.round((bytesDownloaded / bytesTotal) * 100)) : 0;
 }
 
-export function withDownloadProgress(model: ModelView, download: ModelDownloadProgress): ModelView {
-  return download.status === "installed"
-    ? { ...model, download, installed: true, installState: "installed", staleReason: null }
-    : { ...model, download };
-}
-
 export function packageSizeLabel(model: ModelView) {
   const size = formatBytes(model.packageBytes || model.approximatePackageBytes);
   return model.packageBytesExact ? size : `~${size}`;

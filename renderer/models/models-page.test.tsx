@@ -1,4 +1,4 @@
-import { render, screen, within } from "@testing-library/react";
+import { render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it } from "vitest";
 import type { HuggingFaceStatus, ModelDownloadStatus, ModelView } from "../../shared/models";
@@ -110,4 +110,18 @@ it("keeps a late failure out of the next model's dialog, and shows a refused del
   await press("Confirm delete");
   await screen.findByText("Wait for inference jobs.");
   await screen.findByRole("button", { name: "Delete" });
+});
+
+it("doesn't call a model damaged while its cancelled download is cleaned up", async () => {
+  const host = openModels([model("a", { ...STALE, ...downloading("downloading") })]);
+  await press(/Model a/);
+  const catalog = heldAnswer();
+  host.answers["POST /api/models/a/download/cancel"] = { modelId: "a", status: "cancelled" };
+  host.answers["GET /api/models"] = catalog.wait;
+  await press("Cancel download");
+  await waitFor(() => expect(host.sentTo("GET /api/models")).toHaveLength(2));
+  expect(screen.queryByText("Reinstall required")).toBeNull();
+  const models = [model("a", downloading("cancelled"))];
+  catalog.give({ models, intents: [], huggingFace: {}, system: {} });
+  await screen.findByRole("button", { name: "Retry download" });
 });

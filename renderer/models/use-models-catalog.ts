@@ -7,7 +7,7 @@ import {
 } from "../../shared/models";
 import { apiDelete, apiGet, apiPost, errorText } from "../api/api-client";
 import { poll, useAnswer } from "../api/polling";
-import { isDownloading, withDownloadProgress } from "./catalog-entries";
+import { isDownloading } from "./catalog-entries";
 
 export type ModelsCatalog = ReturnType<typeof useModelsCatalog>;
 
@@ -125,9 +125,9 @@ function useCatalog() {
 
   const applyProgress = useCallback(
     async (progress: ModelDownloadProgress) => {
-      changeModel(progress.modelId, (model) => withDownloadProgress(model, progress));
-      // Its end changes more than the model: the free disk, for one.
-      if (!isActiveDownloadStatus(progress.status)) await refresh();
+      // Its end changes more than the download: what is installed, and the free disk.
+      if (!isActiveDownloadStatus(progress.status)) return refresh();
+      changeModel(progress.modelId, (model) => ({ ...model, download: progress }));
     },
     [changeModel, refresh],
   );
