@@ -58,6 +58,14 @@ it.each([
   expect(wave.length / SECOND.byteLength).toBeCloseTo(1.02, 1);
 });
 
+it("keeps only the beginning of audio that would fill the drive", async () => {
+  const { input, output } = files(waveBytes(SECOND));
+  await decodeToWave(input, output, 50_000);
+  const wave = readFileSync(output);
+  expect(wave.length).toBeLessThan(60_000);
+  expect(wave.equals(waveBytes(SECOND.subarray(0, (wave.length - 44) / 2)))).toBe(true);
+});
+
 it.each([
   { name: "text", content: Buffer.from("<html>Try again later</html>") },
   { name: "a playlist", content: Buffer.from("ffconcat version 1.0\nfile other.wav\n") },

@@ -1,4 +1,5 @@
 import { access, constants, type FileHandle, open, rm } from "node:fs/promises";
+import { MIB } from "../../shared/byte-units";
 import { createPcm16WaveHeader, WAVE_HEADER_BYTES } from "../../shared/wave-header";
 import { FfmpegRefusal, startFfmpeg } from "../ffmpeg/ffmpeg";
 import { ExitError } from "../ffmpeg/helper-program";
@@ -6,12 +7,15 @@ import { ExitError } from "../ffmpeg/helper-program";
 /** Only for data that is no audio: the host then knows that trying again is of no use. */
 const NO_AUDIO_STATUS = 65;
 
+/** Several times what a model makes. A few hundred kilobytes can unpack to gigabytes of silence. */
+const MAX_WAVE_BYTES = 256 * MIB;
+
 /** Decodes a WAV or an MP3, whatever its name, to plain 16-bit PCM in mono or stereo. */
-export async function decodeToWave(input: string, output: string) {
+export async function decodeToWave(input: string, output: string, maxBytes = MAX_WAVE_BYTES) {
   await access(input, constants.R_OK);
   const file = await open(output, "wx", 0o600);
   try {
-    await writeDecoded(input, file);
+    await writeDecoded(input, file, maxBytes);
   } catch (error) {
     await rm(output, { force: true });
     throw error instanceof FfmpegRefusal ? new ExitError(NO_AUDIO_STATUS, error.message) : error;
@@ -21,11 +25,11 @@ export async function decodeToWave(input: string, output: string) {
 }
 
 /** The header is our own: above 48 kHz ffmpeg writes the extensible one, which the host refuses. */
-async function writeDecoded(input: string, file: FileHandle) {
+async function writeDecoded(input: string, file: FileHandle, maxBytes: number) {
   const ffmpeg = startFfmpeg([
     ...["-format_whitelist", "wav,mp3", "-i", `file:${input}`, "-map", "0:a:0"],
     ...["-af", "aformat=channel_layouts=mono|stereo", "-map_metadata", "-1"],
-    ...["-c:a", "pcm_s16le", "-f", "wav", "pipe:1"],
+    ...["-c:a", "pcm_s16le", "-fs", `${maxBytes}`, "-f", "wav", "pipe:1"],
   ]);
   let head = Buffer.alloc(0);
   let shape: ReturnType<typeof readStreamHead>;
