@@ -21,6 +21,7 @@ import { initInferenceService, whenLibraryIsReady } from "./inference/generate-s
 import { startSidecar } from "./inference/sidecar/supervisor";
 import { migrateLegacyVorelBanksAtStartup } from "./instruments/vorel-bank-folders";
 import { registerIpcHandlers } from "./ipc/ipc-handlers";
+import { followRestoredLibrary } from "./library/stored-job-paths";
 import { createMcpRuntime } from "./mcp/application-runtime";
 import { startNativeNotifications } from "./native/system-notifications";
 import { interceptQuitRequests, requestQuitApproval, requestSafeQuit } from "./quit";
@@ -105,6 +106,7 @@ async function runApplicationStartup({ automatedRun, interactive }: LaunchManner
   await reconcileTolmiraProjectStorage();
   startupLifecycle.checkpoint();
   await reconcileLibraryStorageRelocation();
+  await followRestoredLibrary();
   startupLifecycle.checkpoint();
   await initInferenceService({ kinds: REGISTERED_KINDS });
   running.inferenceInitialized = true;

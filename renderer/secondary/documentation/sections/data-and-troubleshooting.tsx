@@ -47,7 +47,8 @@ export function DataTroubleshootingSection() {
         The two locations start as <code>~/Tolmira/Models</code> and <code>~/Tolmira/Library</code>.
         If you choose another place, Tolmira makes <code>Tolmira/Models</code> or{" "}
         <code>Tolmira/Library</code> inside it. Project covers are in{" "}
-        <code>~/Tolmira/Projects</code>. Back up the library, the covers and the database together.
+        <code>~/Tolmira/Projects</code>. Back up the library, the covers and the database together,
+        and restore them all before you start Tolmira.
       </p>
       <p>
         The log masks your home folder’s path and whatever looks like a key or a token. It is never
