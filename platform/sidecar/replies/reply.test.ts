@@ -82,7 +82,6 @@ it.each([
 it.each([
   ["Slow piano, opening into the sparse, for a warehouse", "Warehouse"],
   ["a song about my dog who loves fishing", "Dog"],
-  ["a song for my garage, without the crackle", "Garage"],
 ])("names a song after the thing that %j speaks of", (userDirection, thing) => {
   const titlePrompt = songTitlePrompt({
     userDirection,

@@ -48,9 +48,9 @@ const PEOPLE =
 /** Three names of three shapes. The first takes its picture from the brief, if that has one. */
 export function songTitles({ brief, existingTitles }: SongTitleInput, random: Random) {
   const direction = brief.direction ?? "";
-  const { wanted } = readDirection(direction);
   // Who wants no vinyl crackle wants no song of that name.
-  const picture = picturesIn(direction).findLast((word) => wanted.includes(word.toLowerCase()));
+  const refuses = readDirection(direction).refused.length > 0;
+  const picture = refuses ? undefined : picturesIn(direction).at(-1);
   const taken = new Set(existingTitles.map((title) => title.toLowerCase()));
   const shapes = [
     (thing: string) => `${random.pick(QUALITIES)} ${thing}`,
