@@ -10,6 +10,8 @@ import { median, printCount, printRatio } from "./support/measure";
 import { countActivity } from "./support/page-activity";
 
 const ROUNDS = 3;
+/** Some refreshes long. */
+const SILENCE_MS = 7000;
 
 const UNTIL_PLAYABLE = `new Promise((resolve) => {
   const startedAt = performance.now();
@@ -17,27 +19,6 @@ const UNTIL_PLAYABLE = `new Promise((resolve) => {
     if (document.querySelector("article canvas")) resolve(performance.now() - startedAt);
   }).observe(document.body, { subtree: true, childList: true });
   document.querySelector("a[href='/samples']").click();
-})`;
-
-// A refresh is over when the page sets the timer for the next one.
-const TIME_REFRESHES = `new Promise((resolve) => {
-  const rounds = [];
-  let parseMs, startedAt;
-  const { text } = Response.prototype;
-  Response.prototype.text = async function () {
-    const [answer, copy] = await Promise.all([this.clone(), this].map((it) => text.call(it)));
-    const parsingAt = performance.now();
-    JSON.parse(copy);
-    startedAt = performance.now();
-    parseMs = startedAt - parsingAt;
-    return answer;
-  };
-  const setTimer = setTimeout;
-  window.setTimeout = (run, ms) => {
-    if (ms === 2000 && startedAt) rounds.push([performance.now() - startedAt, parseMs]);
-    if (rounds.length === ${ROUNDS}) resolve(rounds);
-    return setTimer(run, ms);
-  };
 })`;
 
 await buildApplication();
@@ -63,15 +44,13 @@ try {
 
   await delay(3000);
   if ((await takeActivity()).renders === 0) throw new Error("Renders are not being counted.");
-  const rounds = await page.evaluate<[handled: number, parsed: number][]>(TIME_REFRESHES);
-  const handled = median(rounds.map(([ms]) => ms));
-  printRatio(
-    "An unchanged refresh against its JSON.parse",
-    handled,
-    median(rounds.map(([, ms]) => ms)),
-    2,
-  );
+  let listsSent = 0;
+  page.on("response", (response) => {
+    if (response.ok() && new URL(response.url()).pathname === "/api/samples") listsSent++;
+  });
+  await delay(SILENCE_MS);
   const silent = await takeActivity();
+  printCount("Lists sent in silence", listsSent, 0);
   printCount("Renders in silence", silent.renders, 0);
   printCount("Changes to the document in silence", silent.mutations, 0);
   printCount("Animation frames in silence", silent.frames, 0);
