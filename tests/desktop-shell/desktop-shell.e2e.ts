@@ -104,8 +104,9 @@ it("serves the menu by mouse, keyboard and accelerator, and only what is enabled
   });
 
   await app.chooseMenuItem("File", "Save");
-  for (const key of ["F10", "ArrowRight", "Enter", "ControlOrMeta+p"])
-    await page.keyboard.press(key);
+  for (const key of ["F10", "ArrowRight"]) await page.keyboard.press(key);
+  expect(await page.locator("application-menu [aria-live]").innerText()).toBe("Save");
+  for (const key of ["Enter", "ControlOrMeta+p"]) await page.keyboard.press(key);
   await inHost(
     ({ Menu }) =>
       Object.assign(Menu.getApplicationMenu()?.getMenuItemById("Print") ?? {}, { enabled: true })
