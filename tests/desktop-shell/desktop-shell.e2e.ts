@@ -230,7 +230,8 @@ it("asks before it replaces the file that will be written, extension and all", a
   await saver.getByLabel("Location").fill(join(app.home, "Deep"));
   for (const answer of ["Escape", "Tab Enter"]) {
     await saver.getByRole("button", { name: "Save" }).click();
-    await saver.getByText("“Deep.wav” already exists. Do you want to replace it?").waitFor();
+    const description = "“Deep.wav” already exists. Do you want to replace it?";
+    await saver.getByRole("button", { name: "Back", description }).waitFor();
     for (const key of answer.split(" ")) await saver.keyboard.press(key);
   }
   expect(await saved).toEqual({ canceled: false, filePath: deep });
