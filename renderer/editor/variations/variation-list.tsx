@@ -1,5 +1,7 @@
 import { BadgeCheck, ChevronRight, Circle, CircleAlert, Ellipsis, Trash2 } from "lucide-react";
-import { memo, useEffect, useId, useRef } from "react";
+import { memo, useEffect, useId, useRef, useState } from "react";
+import { isOneOf } from "../../../shared/guards";
+import { ACTIVE_STATUSES, type InferenceJobStatus } from "../../../shared/inference";
 import type { ProjectView, VariationView } from "../../api/generated-audio-views";
 import {
   OWNER_ACCENT_TEXT_CLASSES,
@@ -71,7 +73,35 @@ export function GeneratedAudioVariationList({
           {...shared}
         />
       ))}
+      <News variations={variations} selectedVariationId={selectedVariationId} />
     </section>
+  );
+}
+
+/** Tells a screen reader that a take has ended. */
+function News({
+  variations,
+  selectedVariationId,
+}: Pick<ProjectView, "variations"> & Pick<VariationListProps, "selectedVariationId">) {
+  const lastSeenStatus = useRef(new Map<string, InferenceJobStatus>());
+  const [ended, setEnded] = useState<{ id: string; text: string } | null>(null);
+  useEffect(() => {
+    for (const { id, ordinal, status } of variations) {
+      const wasActive = isOneOf(lastSeenStatus.current.get(id), ACTIVE_STATUSES);
+      lastSeenStatus.current.set(id, status);
+      if (!wasActive) continue;
+      if (status === "completed") setEnded({ id, text: `Variation ${ordinal} is ready` });
+      // Of the selected take, the placeholder of its waveform says so, and why.
+      if (status === "failed" && id !== selectedVariationId) {
+        setEnded({ id, text: `Variation ${ordinal} has failed` });
+      }
+    }
+  }, [variations, selectedVariationId]);
+  return (
+    <p role="status" className="sr-only">
+      {/* A new element is read out even if its text is that of a deleted take. */}
+      {ended && <span key={ended.id}>{ended.text}</span>}
+    </p>
   );
 }
 
