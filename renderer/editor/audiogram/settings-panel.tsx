@@ -177,7 +177,10 @@ function ExportProgress({ phase, completedFrames, totalFrames }: AudiogramExport
     <>
       <p className="flex justify-between text-xs">
         <span className="font-medium">{PHASE_LABELS[phase]}</span>
-        <span className="text-muted-foreground tabular-nums">{percent}%</span>
+        {/* The bar carries the number for the ear, without reading out each step. */}
+        <span aria-hidden className="text-muted-foreground tabular-nums">
+          {percent}%
+        </span>
       </p>
       <Progress value={percent} aria-label="Audiogram export" />
     </>
