@@ -1,4 +1,4 @@
-import { fireEvent, render, screen, within } from "@testing-library/react";
+import { act, fireEvent, render, screen, within } from "@testing-library/react";
 import { type ComponentType, Profiler, StrictMode } from "react";
 import { createMemoryRouter, RouterProvider } from "react-router";
 import { beforeEach, expect, it, vi } from "vitest";
@@ -55,6 +55,17 @@ async function choose(title: string, entry: string) {
   fireEvent.click(screen.getByRole("menuitem", { name: entry }));
   await passTime();
 }
+
+it("takes the loading cards away, also when one of them appears in the same moment", async () => {
+  fakeHost({ [LIST]: { samples: SAMPLES } });
+  await show(Samples);
+  const loading = screen.getByRole("status", { name: "Loading samples" });
+  act(() => {
+    fireEvent.animationEnd(loading);
+    fireEvent.animationEnd(loading.querySelector("[data-slot=skeleton]") as Element);
+  });
+  expect(loading.isConnected).toBe(false);
+});
 
 it("searches and filters, and takes the search as it was typed", async () => {
   fakeHost({ [LIST]: { samples: SAMPLES } });
