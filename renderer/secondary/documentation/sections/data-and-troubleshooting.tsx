@@ -5,7 +5,8 @@ export function DataTroubleshootingSection() {
     <>
       <Lead>
         Your library stays on your machine. A cloud provider receives only what a request to it
-        needs: the prompt and recipe, and any lyrics or audio input.
+        needs: the prompt and recipe, and any lyrics or audio input. <em>Share anonymous usage</em>{" "}
+        sends counts of starts, completed setups and generations, but nothing of what you make.
       </Lead>
 
       <h2>Local storage</h2>
