@@ -13,7 +13,9 @@ it("follows audio that was restored under another user name, and leaves that of 
   mkdirSync(libraryRoot, { recursive: true });
   for (const name of ["a.wav", "b.wav"]) writeFileSync(join(libraryRoot, name), "");
   const former = join(dirname(home), "former", "Tolmira", "Library");
-  const onDrive = "/Volumes/away/Tolmira/Library/b.wav";
+  const mountPoint = join(dirname(home), "drive");
+  mkdirSync(mountPoint);
+  const onDrive = join(mountPoint, "Tolmira", "Library", "b.wav");
   const rows = [
     await insertJobRow({ outputPath: onDrive }),
     await insertJobRow({ outputPath: join(former, "lost.wav") }),

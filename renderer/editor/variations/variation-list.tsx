@@ -84,26 +84,33 @@ function News({
   selectedVariationId,
 }: Pick<ProjectView, "variations"> & Pick<VariationListProps, "selectedVariationId">) {
   const lastSeenStatus = useRef(new Map<string, InferenceJobStatus>());
-  const [ended, setEnded] = useState<{ id: string; text: string } | null>(null);
+  const [news, setNews] = useState({ count: 0, text: "" });
   useEffect(() => {
-    for (const { id, ordinal, status } of variations) {
+    const ended = variations.filter(({ id, status }) => {
       const wasActive = isOneOf(lastSeenStatus.current.get(id), ACTIVE_STATUSES);
       lastSeenStatus.current.set(id, status);
-      if (!wasActive) continue;
-      if (status === "completed") setEnded({ id, text: `Variation ${ordinal} is ready` });
-      // Of the selected take, the placeholder of its waveform says so, and why.
-      if (status === "failed" && id !== selectedVariationId) {
-        setEnded({ id, text: `Variation ${ordinal} has failed` });
-      }
-    }
+      // Of a failure of the selected take, the placeholder of its waveform tells, and why.
+      return wasActive && (status === "completed" || id !== selectedVariationId);
+    });
+    const text = ended
+      .filter(({ status }) => status in ENDINGS)
+      .map(({ ordinal, status }) => `Variation ${ordinal} ${ENDINGS[status]}`)
+      .join(". ");
+    if (text) setNews(({ count }) => ({ count: count + 1, text }));
   }, [variations, selectedVariationId]);
   return (
     <p role="status" className="sr-only">
-      {/* A new element is read out even if its text is that of a deleted take. */}
-      {ended && <span key={ended.id}>{ended.text}</span>}
+      {/* A new element is read out even if its text is the same, as after a retry. */}
+      <span key={news.count}>{news.text}</span>
     </p>
   );
 }
+
+const ENDINGS: Partial<Record<InferenceJobStatus, string>> = {
+  completed: "is ready",
+  failed: "has failed",
+  interrupted: "was interrupted",
+};
 
 /** A change can take away the very button that asked for it. The focus then stays with the list. */
 function useFocusAfterChange(busy: boolean) {

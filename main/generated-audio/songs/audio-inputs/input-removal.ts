@@ -103,11 +103,11 @@ async function removeStrayFiles(storedIds: Set<string>) {
   const strays = (await listFiles()).filter(
     ({ id, name, isTombstone }) => !(storedIds.has(id) && (isTombstone || name === `${id}.wav`)),
   );
-  for (const { folder, name } of strays) {
+  for (const { id, folder, name } of strays) {
     await logged("Removing an orphaned song audio input", async () => {
       const path = join(folder, name);
       if ((await lstat(path)).mtimeMs >= Date.now() - ORPHAN_AGE_MS) return;
-      if (await mayComeFromBackup(path, storedIds)) return;
+      if (name === `${id}.wav` && (await mayComeFromBackup(path, storedIds))) return;
       await unlink(path);
       await syncFolder(folder);
     });
