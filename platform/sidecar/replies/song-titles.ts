@@ -43,7 +43,7 @@ const DESCRIBING =
 
 /** Nor "Paper Wife". */
 const PEOPLE =
-  /^(wife|husband|partner|bride|groom|m[ou]m|mother|dad|father|parents|grand.+|son|daughter|baby|kids?|brother|sister|friends?|boyfriend|girlfriend|teacher|boss)$/;
+  /^(wife|husband|partner|bride|groom|m[ou]m|mother|dad|father|parents|grand.+|son|daughter|girl|boy|baby|kids?|brother|sister|friends?|boyfriend|girlfriend|teacher|boss)$/;
 
 /** Three names of three shapes. The first takes its picture from the brief, if that has one. */
 export function songTitles({ brief, existingTitles }: SongTitleInput, random: Random) {
