@@ -81,7 +81,7 @@ const END =
 
 const THING = [
   // "Not too heavy rock" is rock, and "no copyright lofi" lofi.
-  "(?<=\\b(too|so|very) )\\w+|boring|copyright|generic|typical|usual",
+  `(?<=\\b(too|so|very) )\\w+|(boring|copyright|generic|typical|usual)(?= (beats?|lo ?fi|songs?|${MUSIC}))`,
   MUSIC,
   "(?<=\\bnot )\\w+",
   // "No vocal house" is house.
