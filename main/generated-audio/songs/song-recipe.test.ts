@@ -145,7 +145,7 @@ it("follows the lists before the words, and the seed alone where the words name 
   // Only without any words may it be sad or in love by chance.
   const drawn = {
     ...recipeFor(""),
-    mood: expect.not.stringMatching(/Melancholic|Brooding|Tense|Romantic/),
+    mood: expect.not.stringMatching(/Melancholic|Brooding|Dark|Tense|Romantic/),
   };
   expect(recipeFor("the noise of an old building")).toEqual(drawn);
   const inMajor = { ...drawn, musicalKey: expect.stringMatching(/major$/) };

@@ -205,7 +205,7 @@ export const FURTHER_NAMES: Record<string, string[]> = {
   atmospheric: ["moody", "foggy"],
   mystical: ["mysterious", "magical"],
   ethereal: ["dreamy", "heavenly", "airy"],
-  nostalgic: ["wistful", "emotional", "celebration of life"],
+  nostalgic: ["wistful", "homesick", "emotional", "celebration of life"],
   raw: ["gritty"],
   dark: ["gloomy", "sinister", "ominous", "dread", "spooky", "eerie", "scary", "creepy", "haunted"],
   aggressive: ["angry", "furious", "brutal", "agressive"],
@@ -241,7 +241,7 @@ export const FURTHER_NAMES: Record<string, string[]> = {
   playful: ["quirky", "funny", "silly", "kid"],
   brooding: ["moody", "gloomy"],
   triumphant: ["heroic", "victorious"],
-  energetic: ["upbeat", "hype", "party", "workout", "powerful", "lively", "loud"],
+  energetic: ["upbeat", "hype", "pumped", "party", "workout", "powerful", "lively", "loud"],
 
   // Modes
   major: ["happy", "joyful", "cheerful", "sunny"],
@@ -314,7 +314,7 @@ export const EVERYDAY_LABELS = ["Building", "Noise", "Dance"];
 export const OTHER_MEANINGS = [
   ...["garage (sale|door)", "jungle gym", "metal detector", "organ don(or|ation)", "polka dot"],
   ...["parking garage", "driving(?= (at|home|in|lesson|school|test|through|thru|to)\\b)"],
-  ...["beats per minute", "(steady|strong) beat", "contemporary dance"],
+  ...["beats (a|per) minute", "(steady|strong) beat", "contemporary dance"],
   ...["live(?= stream)", "folks"],
   "(?<=\\b(coffee|haunted|open|opera|tree|my|our|parents|the|this) )house(?! (beat|mix|music|party|remix|set|sound|track))",
   "(?<=(my|our) (\\w+ )?)choir",
@@ -356,6 +356,7 @@ export const HINTS: Record<string, string[]> = {
   corporate: ["indie-pop", "electronic-pop"],
   chase: ["hollywood-epic", "cinematic-suspense"],
   funeral: ["film-instrumental", "chamber"],
+  cowboy: ["outlaw-country", "americana"],
   western: ["americana", "cinematic-suspense"],
   march: ["hollywood-epic"],
   marching: ["hollywood-epic"],
