@@ -58,12 +58,10 @@ it.each([
   expect(wave.length / SECOND.byteLength).toBeCloseTo(1.02, 1);
 });
 
-it("keeps only the beginning of audio that would fill the drive", async () => {
+it("refuses audio that would fill the drive, and leaves nothing of it", async () => {
   const { input, output } = files(waveBytes(SECOND));
-  await decodeToWave(input, output, 50_000);
-  const wave = readFileSync(output);
-  expect(wave.length).toBeLessThan(60_000);
-  expect(wave.equals(waveBytes(SECOND.subarray(0, (wave.length - 44) / 2)))).toBe(true);
+  await expect(decodeToWave(input, output, 50_000)).rejects.toMatchObject({ status: 65 });
+  expect(existsSync(output)).toBe(false);
 });
 
 it.each([

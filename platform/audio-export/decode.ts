@@ -29,7 +29,7 @@ async function writeDecoded(input: string, file: FileHandle, maxBytes: number) {
   const ffmpeg = startFfmpeg([
     ...["-format_whitelist", "wav,mp3", "-i", `file:${input}`, "-map", "0:a:0"],
     ...["-af", "aformat=channel_layouts=mono|stereo", "-map_metadata", "-1"],
-    ...["-c:a", "pcm_s16le", "-fs", `${maxBytes}`, "-f", "wav", "pipe:1"],
+    ...["-c:a", "pcm_s16le", "-f", "wav", "pipe:1"],
   ]);
   let head = Buffer.alloc(0);
   let shape: ReturnType<typeof readStreamHead>;
@@ -44,6 +44,7 @@ async function writeDecoded(input: string, file: FileHandle, maxBytes: number) {
     }
     await file.writeFile(samples);
     dataBytes += samples.length;
+    if (dataBytes > maxBytes) throw new ExitError(NO_AUDIO_STATUS, "The audio is far too long");
   }
   await ffmpeg.finished;
   if (!shape || dataBytes === 0) throw new ExitError(NO_AUDIO_STATUS, "The file holds no audio");

@@ -163,7 +163,7 @@ function usualTempos({ id }: SongSubgenre): readonly SongTempoId[] {
 /** "House at 128", "trap beat, 140", but nobody drives "at 90 with my dad" in beats. */
 const BPM = new RegExp(
   `\\b(\\d+) ?(?:bpm|beats (?:a|per) minute)\\b|\\b(?:bpm|tempo),? (\\d+)\\b(?! s\\b)|` +
-    `(?:(?:${MUSIC}|\\bbeat|\\bmajor|\\bminor)(?: at (\\d{2,3})|, (1\\d\\d))|\\babout (1\\d\\d))(?=$|[,.;!]| with\\b)`,
+    `(?:(?:${MUSIC}|\\bbeat|\\bmajor|\\bminor)(?: at (\\d{2,3})|, (1\\d\\d))|\\babout ([6-9]\\d|1\\d\\d))(?=$|[,.;!]| with\\b)`,
 );
 
 export function bpmIn(prompt: string) {

@@ -13,7 +13,7 @@ export interface SongTitleInput {
 const list = (words: string) => words.split(" ");
 
 const QUALITIES = list(
-  "Amber Paper Copper Borrowed Northern Velvet Salt Golden Second Crooked Silver Patient Woven Restless Marble Barefoot Cobalt Unsent",
+  "Amber Paper Copper Borrowed Northern Velvet Salt Golden Second Painted Silver Patient Woven Linen Marble Barefoot Cobalt Unsent",
 );
 const THINGS = list(
   "Harbour Lantern Orchard Compass Ferry Balcony Meridian Postcard Engine Staircase Satellite Avenue Kite Lighthouse Window Carousel Overpass Garden",
