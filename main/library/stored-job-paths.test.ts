@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, it } from "vitest";
+import { temporaryFolder } from "../../tests/setup/temporary-folder";
 import { useTestDatabase } from "../db/testing/test-database";
 import { privateDataHome } from "../storage/testing/private-data-home";
 import { followRestoredLibrary } from "./stored-job-paths";
@@ -13,9 +14,8 @@ it("follows audio that was restored under another user name, and leaves that of 
   mkdirSync(libraryRoot, { recursive: true });
   for (const name of ["a.wav", "b.wav"]) writeFileSync(join(libraryRoot, name), "");
   const former = join(dirname(home), "former", "Tolmira", "Library");
-  const mountPoint = join(dirname(home), "drive");
-  mkdirSync(mountPoint);
-  const onDrive = join(mountPoint, "Tolmira", "Library", "b.wav");
+  const emptyMountPoint = temporaryFolder();
+  const onDrive = join(emptyMountPoint, "Tolmira", "Library", "b.wav");
   const rows = [
     await insertJobRow({ outputPath: onDrive }),
     await insertJobRow({ outputPath: join(former, "lost.wav") }),

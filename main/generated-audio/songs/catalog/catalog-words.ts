@@ -226,6 +226,7 @@ export const FURTHER_NAMES: Record<string, string[]> = {
   joyful: [
     "happy",
     "happier",
+    "joy",
     "cheerful",
     "sunny",
     "fun",
@@ -254,7 +255,17 @@ export const FURTHER_NAMES: Record<string, string[]> = {
   playful: ["quirky", "cheeky", "goofy", "funny", "silly", "kid"],
   brooding: ["moody", "gloomy"],
   triumphant: ["heroic", "victorious"],
-  energetic: ["upbeat", "hype", "pumped", "party", "workout", "powerful", "lively", "loud"],
+  energetic: [
+    "upbeat",
+    "hype",
+    "banger",
+    "pumped",
+    "party",
+    "workout",
+    "powerful",
+    "lively",
+    "loud",
+  ],
 
   // Modes
   major: ["happy", "joyful", "cheerful", "sunny"],
@@ -367,6 +378,7 @@ export const HINTS: Record<string, string[]> = {
   sleeping: ["new-age", "drone"],
   asleep: ["new-age", "drone"],
   tavern: ["acoustic-folk"],
+  "barn dance": ["bluegrass", "acoustic-folk"],
   bedtime: ["new-age", "acoustic-folk", "film-instrumental"],
   children: ["indie-pop", "acoustic-folk"],
   scene: ["film-instrumental", "hollywood-epic", "cinematic-suspense"],
