@@ -18,7 +18,10 @@ import {
 } from "./project-folders";
 import { projectRows } from "./project-rows";
 
-/** Makes the Projects folder agree with the rows, but keeps what may come from a backup. What it can't trust stops the start. */
+/**
+ * Makes the Projects folder agree with the rows, but keeps what may come from a backup. What it can't
+ * trust stops the start.
+ */
 export async function reconcileTolmiraProjectStorage() {
   const rootPath = projectsRootPath();
   // Its drive is away, so the repair is left to the next start.

@@ -61,15 +61,18 @@ export function withoutRefusedSounds(
   });
 }
 
-/** All words with which the catalogue and `REFUSABLE_SOUNDS` call a sound. */
+const CATALOG_SOUNDS = ALL_SUBGENRES.flatMap((subgenre) => [
+  ...subgenreInstrumentPool(subgenre),
+  ...subgenre.productions,
+  ...subgenre.recordingMedia,
+  ...subgenre.effects,
+]);
+
+/** All words with which sounds are called here. */
 const KNOWN_WORDS = new RegExp(
-  `\\b(${plain(
-    ALL_SUBGENRES.flatMap((subgenre) => [
-      ...subgenreInstrumentPool(subgenre),
-      ...subgenre.productions,
-      ...subgenre.recordingMedia,
-      ...subgenre.effects,
-    ]).join(),
-  ).replaceAll(" ", "|")}|${REFUSABLE_SOUNDS.map(([words]) => words).join("|")})s?\\b`,
+  `\\b(${[
+    ...new Set(plain(CATALOG_SOUNDS.join()).split(" ")),
+    ...REFUSABLE_SOUNDS.map(([words]) => words),
+  ].join("|")})s?\\b`,
   "g",
 );
