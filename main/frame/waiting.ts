@@ -1,3 +1,5 @@
+import { setAwakeTimeout } from "../../shared/awake-timeout";
+
 /** A promise with the function that resolves it. */
 export function deferred<Value = void>() {
   let resolve!: (value: Value) => void;
@@ -20,6 +22,6 @@ export async function withTimeLimit<Value>(work: Promise<Value>, limitMs: number
 export function signalOrTimeout(signal: AbortSignal, limitMs: number) {
   // Not `AbortSignal.timeout`: inside `any`, Node may collect it before it fires.
   const patience = new AbortController();
-  setTimeout(() => patience.abort(), limitMs).unref();
+  setAwakeTimeout(() => patience.abort(), limitMs);
   return AbortSignal.any([signal, patience.signal]);
 }

@@ -142,7 +142,7 @@ it("makes a cover that follows from the prompt", async () => {
 
 it("limits the wait for a result, but not its download", async () => {
   const id = await acceptedId();
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
   onTestFinished(() => void vi.useRealTimers());
 
   cloud.next("result", { hang: "before" }, { hang: "inside" });
