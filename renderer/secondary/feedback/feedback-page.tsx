@@ -10,7 +10,7 @@ export function FeedbackPage() {
   const [submitted, setSubmitted] = useState(false);
   useDocumentTitle(TITLE);
   return (
-    <WindowFrame title={TITLE} className="min-w-120">
+    <WindowFrame title={TITLE}>
       <main className="flex min-h-0 flex-1 overflow-y-auto px-6 py-4">
         {submitted ? (
           <FeedbackSuccess
