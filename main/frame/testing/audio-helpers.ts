@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { dirname, join, resolve } from "node:path";
 import { onTestFinished, vi } from "vitest";
+import { quote } from "../../../scripts/build/launchers.mjs";
 import { temporaryFolder } from "../../../tests/setup/temporary-folder";
 import { type AUDIO_HELPERS, audioHelperPath } from "../audio-helpers";
 
@@ -19,7 +20,7 @@ export function installAudioHelper(helper: (typeof AUDIO_HELPERS)[number], scrip
   }
   const loader = createRequire(import.meta.url).resolve("tsx");
   const entry = join(REPOSITORY, "platform", helper, "main.ts");
-  const real = `exec '${process.execPath}' --import '${loader}' '${entry}' "$@"`;
+  const real = `exec ${quote(process.execPath)} --import ${quote(loader)} ${quote(entry)} "$@"`;
   const path = audioHelperPath(helper);
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, `#!/bin/sh\n${script ?? real}\n`, { mode: 0o755 });
