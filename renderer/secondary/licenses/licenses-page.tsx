@@ -109,8 +109,9 @@ export function LicensesPage() {
         id={ARTICLE_ID}
         className="documentation-article mx-auto max-w-3xl px-8 pb-8 [&_a]:scroll-mt-32"
       >
-        {/* It stays in sight, or the first match would carry the field away under the typing. */}
-        <div className="sticky top-0 -mx-2 bg-background px-2 pt-6 pb-2">
+        {/* It stays in sight, or the first match would carry the field away under the typing. But
+            in a low window, as at 300 %, it would leave no room for the text. */}
+        <div className="top-0 -mx-2 bg-background px-2 pt-6 pb-2 [@media(min-height:22rem)]:sticky">
           <div className="flex flex-wrap items-center justify-between gap-3">
             <h1>{shown.heading ?? shown.title}</h1>
             <SearchField value={typedQuery} onChange={setTypedQuery} />
